@@ -71,30 +71,28 @@ QStringList DifferencesAfterWrongRecords(const Document& document, unsigned seed
     return Differences(right, corrected);
 }
 
-// The records of some people are made wrong and put right again while the document is open.
-QStringList TracesOfWrongRecords(const Document& document, unsigned seed, QStringList& story)
+// What differs in an open document after something that must leave it as it is.
+QStringList ChangedBy(const std::function<void(Dice&)>& meanwhile, const Document& document, unsigned seed, QStringList& story)
 {
     Dice dice(seed);
     story << document.name + ':';
     Entry entry(document, story);
     entry.TypeAll(dice);
     const QStringList before = ShownBy(*entry.module) + entry.Stored();
-    {
-        const WrongRecords wrong(Db(), dice);
-    }
+    meanwhile(dice);
     return Differences(before, ShownBy(*entry.module) + entry.Stored());
+}
+
+// The records of some people are made wrong and put right again.
+QStringList TracesOfWrongRecords(const Document& document, unsigned seed, QStringList& story)
+{
+    return ChangedBy([](Dice& dice) { const WrongRecords wrong(Db(), dice); }, document, seed, story);
 }
 
 // Another desk saves something else. All that is heard of it is that people, too, may have been changed.
 QStringList ChangedByOthers(const Document& document, unsigned seed, QStringList& story)
 {
-    Dice dice(seed);
-    story << document.name + ':';
-    Entry entry(document, story);
-    entry.TypeAll(dice);
-    const QStringList before = ShownBy(*entry.module) + entry.Stored();
-    Db().Tell({"Member", "Client", "ProspectiveClient"});
-    return Differences(before, ShownBy(*entry.module) + entry.Stored());
+    return ChangedBy([](Dice&) { Db().Tell({"Member", "Client", "ProspectiveClient"}); }, document, seed, story);
 }
 
 // What the save may still ask for, and what the agent answers.

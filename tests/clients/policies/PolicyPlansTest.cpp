@@ -49,6 +49,19 @@ protected:
         line["SumAssured"] = Money(2'00'000);
     }
 
+    // It costs three times as much from the sixth year on. The tariff knows the ages of 29 and 30.
+    Row BeginWithALaterPremium()
+    {
+        Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
+                              "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60",
+                              "95\t29\t20\t20\t0\t1900-01-01\t0\t999999999\t19", "95\t29\t20\t20\t6\t1900-01-01\t0\t999999999\t58"});
+        const Row p = Begin(95);
+        for (const auto& [column, value] :
+             Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 1'00'000}, {"Mode", "Y"}, {"AgencyInternalNo", agency}})
+            p[column] = value;
+        return p;
+    }
+
     EntityModule module{*db, Policy()};
     NoScreens screens;
 };
@@ -196,13 +209,7 @@ TEST_P(PolicyPlans, TheLaterPremiumIsThatOfTheModeAndSumWhateverWasTypedFirst)
 // The dearer premium isn't on the screen. It is that of the right age, unless the tariff lacks that or a conversion has set it.
 TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheCommencementOfAPaidPolicy)
 {
-    Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
-                          "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60",
-                          "95\t29\t20\t20\t0\t1900-01-01\t0\t999999999\t19", "95\t29\t20\t20\t6\t1900-01-01\t0\t999999999\t58"});
-    Row p = Begin(95);
-    for (const auto& [column, value] :
-         Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 1'00'000}, {"Mode", "Y"}, {"AgencyInternalNo", agency}})
-        p[column] = value;
+    const Row p = BeginWithALaterPremium();
     const Money first = p.Amount("Premium"), later = p.Amount("Premium2");
     ASSERT_EQ(Save(), "");
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PDP"}, {"No", "1"}});
@@ -228,13 +235,7 @@ TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheCommencementOfAPaidPolicy)
 
 TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheBirthDateOfAStoredPolicy)
 {
-    Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",
-                          "95\t30\t20\t20\t0\t1900-01-01\t0\t999999999\t20", "95\t30\t20\t20\t6\t1900-01-01\t0\t999999999\t60",
-                          "95\t29\t20\t20\t0\t1900-01-01\t0\t999999999\t19", "95\t29\t20\t20\t6\t1900-01-01\t0\t999999999\t58"});
-    Row p = Begin(95);
-    for (const auto& [column, value] :
-         Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 1'00'000}, {"Mode", "Y"}, {"AgencyInternalNo", agency}})
-        p[column] = value;
+    const Row p = BeginWithALaterPremium();
     const Money first = p.Amount("Premium"), later = p.Amount("Premium2");
     const QVariant holder = p.Value("HolderInternalNo");
     ASSERT_EQ(Save(), "");

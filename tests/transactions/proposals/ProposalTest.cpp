@@ -38,6 +38,18 @@ protected:
         answers.said.clear();
         return proposal.Key().toInt();
     }
+    void AddRider(int proposalKey)
+    {
+        Put(*db, "ProposalRider",
+            {{"ProposalRiderInternalNo", 1},
+             {"ProposalInternalNo", proposalKey},
+             {"HolderInternalNo", client},
+             {"RiderInternalNo", 1},
+             {"Term", 20},
+             {"PremiumPayingTerm", 20},
+             {"SumAssured", 1'00'000},
+             {"Premium", 250}});
+    }
     // No plan for two lives has rates here, so the stored proposal is made a joint one.
     int ProposeJointly(int holder, int other)
     {
@@ -898,15 +910,7 @@ TEST_P(Proposals, OfAWifeKnowHerHusbandsPolicies)
 TEST_P(Proposals, BecomeAPolicyWithAllTheirValues)
 {
     const int key = Propose({{"BackDating", QDate(2026, 11, 15)}, {"Mode", "H"}, {"Nominee", "Sunita Patil"}, {"NomineeRelationWithHolder", "Wife"}});
-    Put(*db, "ProposalRider",
-        {{"ProposalRiderInternalNo", 1},
-         {"ProposalInternalNo", key},
-         {"HolderInternalNo", client},
-         {"RiderInternalNo", 1},
-         {"Term", 20},
-         {"PremiumPayingTerm", 20},
-         {"SumAssured", 1'00'000},
-         {"Premium", 250}});
+    AddRider(key);
     const int policy = Add(PolicyConfirmation(), {{"PolicyNo", "958111222"}, {"FirstProposal", key}});
     EXPECT_EQ(Stored("select PolicyNo, Date, Mode, SumAssured, Premium, Nominee, AgeOfNominee, RelationWithNominee, AgencyCode, BranchInternalNo, "
                      "LastUnPaidPremium, PolicyStatus, CompletionDate from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
@@ -1353,15 +1357,7 @@ TEST_P(Proposals, AreConfirmedWithThePolicyThatAFileHasBrought)
 {
     const int key = Propose({{"BackDating", QDate(2025, 11, 15)}, {"Nominee", "Sunita Patil"}, {"NomineeRelationWithHolder", "Wife"}});
     Propose({{"SumAssured", 3'00'000}});
-    Put(*db, "ProposalRider",
-        {{"ProposalRiderInternalNo", 1},
-         {"ProposalInternalNo", key},
-         {"HolderInternalNo", client},
-         {"RiderInternalNo", 1},
-         {"Term", 20},
-         {"PremiumPayingTerm", 20},
-         {"SumAssured", 1'00'000},
-         {"Premium", 250}});
+    AddRider(key);
     const int policy = AddPolicy({2025, 11, 28}, {2026, 11, 28});
     db->Run("update PolicyProposal set Nominee = 'Sunita Pat'");
     Add(PremiumDeposit(), {{"Date", QDate(2026, 12, 1)}, {policyKey, policy}});
