@@ -14,15 +14,6 @@ bool ChangesTerms(Row conversion)
     return changesCover || std::ranges::any_of(columns, [&](const char* column) { return conversion.Has(column); });
 }
 
-// Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
-// premiums stay near their days and don't keep their numbers: a corrected year would else count as paid, or as open. All skip the same number of
-// instalments, so that they come back when a slip is put right.
-QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now, bool keepsNumber = false)
-{
-    if (!GetModeMonths(mode)) return due;
-    return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - (keepsNumber ? 0 : MonthsSkipped(mode, before, now)));
-}
-
 // The first premium of a confirmed policy was paid with its proposal, and its dues begin with the second one unless somebody has typed another first
 // unpaid premium. The agent has deposited those that are paid, so it is known how many they are: they keep their numbers, else one would be asked for
 // again, or never. Half a year and more is a slip in the year. An imported file tells the first unpaid premium, too.
@@ -57,6 +48,15 @@ void MoveInterest(Database& db, int policy, QDate before, QDate now)
             if (const QDate due = row.Date(column); due.isValid() && IsDueIn("H", due, before)) row[column] = MovedIn("H", due, before, now);
     Write(db, {&loans, &deposits, &dues});
 }
+}
+
+// Where the premium of a day falls due once the policy has begun on another one. The first unpaid premium was typed from the insurer's paper, so
+// premiums stay near their days and don't keep their numbers: a corrected year would else count as paid, or as open. All skip the same number of
+// instalments, so that they come back when a slip is put right.
+QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now, bool keepsNumber)
+{
+    if (!GetModeMonths(mode)) return due;
+    return now.addMonths(MonthsBetween(before, GetNearestDueDate(mode, before, due)) - (keepsNumber ? 0 : MonthsSkipped(mode, before, now)));
 }
 
 // A February may have cut its day.

@@ -24,6 +24,8 @@ void MoveCommissionToDues(Database& db, const Keys& policies);
 int MonthsSkipped(const QString& mode, QDate before, QDate now);
 // The premium falls due on one of the days that the commencement sets.
 bool IsDueIn(const QString& mode, QDate due, QDate commencement);
+// Where such a premium falls due once the commencement is corrected.
+QDate MovedIn(const QString& mode, QDate due, QDate before, QDate now, bool keepsNumber = false);
 
 // A column that the set doesn't have can't have changed.
 inline bool Touched(Row row, Name column) { return row.In().ColumnIndex(column) >= 0 && row.Changed(column); }

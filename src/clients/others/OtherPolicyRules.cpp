@@ -42,13 +42,30 @@ void FollowCompany(Row p)
     if (p.IsNew() && p.Woke("CompanyShortName")) FillIn(p, "AgencyInternalNo", agencies.size() == 1 ? agencies.front().second : QVariant());
 }
 
+// A general insurer's policy is renewed on the day of its commencement, also where renewals are deposited. A reminder on another day was typed.
+void MoveRenewals(Row p)
+{
+    const QDate before = p.In("InsuranceTransaction").Before("Date").toDate(), now = Commencement(p);
+    if (!before.isValid() || !now.isValid()) return;
+    const auto move = [&](Row row, const char* column) {
+        const QDate due = row.Before(column).toDate();
+        if (due.isValid() && ledger::IsDueIn("Y", due, before)) row[column] = now == before ? due : ledger::MovedIn("Y", due, before, now);
+    };
+    move(p, "LastUnPaidPremium");
+    for (const Row& due : p.Lines("OtherPolicyPremium").Rows())
+        if (due.Has(depositKey)) move(due, "DueDate");
+}
+
 // A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds. The schedule can't change under
 // deposits, also where the company was chosen by mistake.
 void FollowGeneralInsurance(Row p)
 {
     const bool wasGeneral = p.Bit("IsGeneral");
     p["IsGeneral"] = IsGeneralInsurance(p);
-    if (p.Has("PaidPremiums")) return;
+    if (p.Has("PaidPremiums")) {
+        if (IsGeneralInsurance(p) && p.Text("Mode") == "Y" && p.Woke(date)) MoveRenewals(p);
+        return;
+    }
     if (!IsGeneralInsurance(p)) {
         for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium"})
             if (wasGeneral && p.Woke("CompanyShortName")) p[column] = QVariant();

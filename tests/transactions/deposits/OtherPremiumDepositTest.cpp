@@ -156,6 +156,32 @@ TEST_P(OtherInsurers, GeneralInsuranceIsRenewedEveryYear)
     EXPECT_EQ(due(), "25/10/2026 25/10/2026 1300") << "as before the deposit";
 }
 
+// A day that is typed wrong and put right once more leaves no trace.
+TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
+{
+    Begin(policy, Usual("GIC"));
+    EXPECT_EQ(Save(policy), "");
+    const int key = policy.Key().toInt();
+    const int paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 10, 14)}, {otherKey, key}, {"NoOfInstallment", 1}});
+    const QString dues = "select DueDate from OtherPolicyPremium order by DueDate";
+    for (const auto& [day, first, next] : {std::tuple(QDate(2024, 10, 25), "25/10/2025", "25/10/2026"),
+                                           {QDate(2024, 8, 31), "31/08/2025", "31/08/2026"},
+                                           {QDate(2023, 8, 31), "31/08/2025", "31/08/2026"},
+                                           {QDate(2024, 10, 15), "15/10/2025", "15/10/2026"}}) {
+        policy.FormShowRecord(key);
+        Fill(policy, {{"Date", QDate(2024, 2, 29)}});
+        EXPECT_EQ(Texts(Fill(policy, {{"Date", day}}), {"LastUnPaidPremium"}), next);
+        EXPECT_EQ(Save(policy), "");
+        EXPECT_EQ(Stored(dues), QStringList({first, next}));
+        EXPECT_EQ(Stored("select LastUnPaidPremium from OtherPolicy"), QStringList(next));
+    }
+    policy.FormShowRecord(key);
+    Fill(policy, {{"Date", QDate(2024, 10, 25)}});
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), paid), "");
+    EXPECT_EQ(Stored(dues), QStringList("25/10/2025"));
+}
+
 // A motor policy may be sold for three years. Its own premiums come first.
 TEST_P(OtherInsurers, ALongerGeneralInsuranceIsRenewedAfterItsOwnPremiums)
 {
