@@ -3,18 +3,29 @@
 
 namespace ledger {
 namespace {
+// Older books have deposits of general insurers' policies without any due. The last of them paid the premium nearest to its day, unless the reminder
+// was moved on further by hand.
+QDate FirstDueWithout(Row policy, const std::vector<Row>& deposits, size_t paid)
+{
+    const QString mode = policy.Text("Mode");
+    QDate next = policy.Date("LastUnPaidPremium");
+    if (!next.isValid()) return next;
+    for (const QDate reminder = next; const Row& deposit : deposits)
+        next = std::max(next, AddOneInstalment(mode, GetNearestDueDate(mode, reminder, deposit.Date("Date"))));
+    return next.addMonths(-int(paid) * GetModeMonths(mode));
+}
+
 // A general insurer's policy is renewed year after year: once its own premiums are paid, that of the next year falls due on the day of its reminder.
-// Some older books have deposits of such policies without any due. What they paid isn't known, so there the date stays as typed.
 void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& dues, std::vector<Row>& rows)
 {
     const QString mode = policy.Text("Mode");
-    if (!IsGeneralInsurance(policy) || mode == "P" || !GetModeMonths(mode) || (rows.empty() && !deposits.empty())) return;
+    if (!IsGeneralInsurance(policy) || mode == "P" || !GetModeMonths(mode)) return;
     size_t paid = 0;
     for (const Row& deposit : deposits) paid += size_t(deposit.Int("NoOfInstallment"));
     const QDate end = policy.Date("Date").addYears(policy.Int("PremiumPayiTerm")).addDays(-3);
     for (; rows.size() > paid + 1 && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
     while (rows.size() <= paid) {
-        const QDate day = rows.empty() ? policy.Date("LastUnPaidPremium") : AddOneInstalment(mode, rows.back().Date("DueDate"));
+        const QDate day = rows.empty() ? FirstDueWithout(policy, deposits, paid) : AddOneInstalment(mode, rows.back().Date("DueDate"));
         if (!day.isValid()) return;
         rows.push_back(dues.Add({{"OtherPolicyInternalNo", policy.Value("OtherPolicyInternalNo")},
                                  {"OtherPolicyPremiumInternalNo", dues.Base().GetNextId("OtherPolicyPremium")},

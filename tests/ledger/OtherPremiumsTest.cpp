@@ -42,13 +42,18 @@ TEST_P(OtherPremiums, DepositsMarkTheNextDues)
         EXPECT_EQ(db->Int("select count(*) from " + table), 0) << qPrintable(table);
 }
 
-// An older book may have deposits of a general insurer's policy that never had a premium due.
-TEST_P(OtherPremiums, DepositsWithoutDuesPayNoRenewal)
+// An older book may have deposits of a general insurer's policy that never had a premium due. Some agents moved its reminder on by hand.
+TEST_P(OtherPremiums, DepositsWithoutDuesPaidTheNearestPremium)
 {
-    Pay(D("20.1.2024"), 2);
-    Change("OtherPolicy", policy, {{"CompanyShortName", "GIC"}});
-    EXPECT_EQ(Marks(), ", 1.1.2024");
-    db->Run("delete from OtherPremiumDeposit");
-    Change("OtherPolicy", policy, {{"PlanName", "Fire"}});
-    EXPECT_EQ(Marks(), "0, 1.1.2024");
+    Change("OtherPolicy", policy, {{"Mode", "Y"}, {"LastUnPaidPremium", D("1.10.2024")}});
+    const QString first = QString::number(Pay(D("5.9.2024"), 1)), second = QString::number(Pay(D("20.12.2025"), 1));
+    for (const auto& [reminder, next] : {std::pair("1.10.2024", "1.10.2026"), {"1.10.2025", "1.10.2026"}, {"25.9.2027", "25.9.2027"}}) {
+        db->Run("delete from OtherPolicyPremium");
+        Change("OtherPolicy", policy, {{"CompanyShortName", "PST"}, {"LastUnPaidPremium", D(reminder)}});
+        EXPECT_EQ(Marks(), QString(", ") + reminder);
+        Change("OtherPolicy", policy, {{"CompanyShortName", "GIC"}});
+        EXPECT_EQ(Marks(), first + ' ' + second + " 0, " + next);
+    }
+    ledger::spdOtherPremiumDeposit(*db, second.toInt());
+    EXPECT_EQ(Marks(), first + " 0, 25.9.2026");
 }

@@ -328,10 +328,16 @@ TEST_P(Upgrades, BringTheRenewalsOfGeneralInsurers)
     add(2, "GIC", {2019, 3, 15}, {2027, 3, 10});    // moved on by hand every year
     add(3, "GIC", {2026, 3, 15}, {});
     add(4, "PST", {2026, 3, 15}, {2027, 3, 15});
+    add(5, "GIC", {2024, 3, 15}, {2025, 3, 15});    // renewed by deposits since
+    for (const int year : {2025, 2026}) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", year}, {"Date", QDate(year, 3, 10)}, {"Type", "OPD"}});
+        Put(*db, "OtherPremiumDeposit", {{"OtherPremiumDepositInternalNo", year}, {"OtherPolicyInternalNo", 5}, {"NoOfInstallment", 1}});
+    }
     SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");
-    EXPECT_EQ(RowsOf(*db, "select OtherPolicyInternalNo, DueDate, Premium from OtherPolicyPremium order by 1"),
-              QStringList({"1|2027-03-15|1000", "2|2027-03-10|1000"}));
+    EXPECT_EQ(RowsOf(*db, "select OtherPolicyInternalNo, DueDate, Premium from OtherPolicyPremium "
+                          "where OtherPremiumDepositInternalNo is null order by 1"),
+              QStringList({"1|2027-03-15|1000", "2|2027-03-10|1000", "5|2027-03-15|1000"}));
 }
 
 // It is due from 2040 on. In a book of the version before, nothing tells what it was before the conversion of 2025.
