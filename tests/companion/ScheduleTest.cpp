@@ -838,7 +838,7 @@ protected:
         meanwhile();
         CreateDueRuns(db);
         EXPECT_EQ(QueueRun(db, db.Int("select max(SMSScheduleDetailID) from SMSScheduleDetail")), leftOut);
-        return RowsOf(db, "select Message from SMSQueue");
+        return RowsOf(db, "select Message from SMSQueue order by SMSID");
     }
     // The rows that the schedule has listed.
     std::vector<NamedValues> Listed()

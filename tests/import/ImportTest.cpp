@@ -55,7 +55,7 @@ protected:
     {
         return (RowsOf(Db(), "select LastUnPaidPremium, Mode, Premium from PolicyProposal") +
                 RowsOf(Db(), "select NoOfInstallment, PremiumAmount, BounceDate from PremiumDeposit order by PremiumDepositInternalNo") +
-                RowsOf(Db(), "select ApplicableFrom, Mode from Conversion"))
+                RowsOf(Db(), "select ApplicableFrom, Mode from Conversion order by ConversionInternalNo"))
             .join(' ');
     }
 };

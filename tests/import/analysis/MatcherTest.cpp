@@ -557,7 +557,7 @@ TEST_F(Matching, NamesakesInAnotherProgramStayTwo)
     for (const WorkMember& member : book.members) names << member.Name;
     EXPECT_EQ(names.join(", "), "Anil Rao, Anil Rao[8], Anil Rao, Anil Rao[7], Anil Rao[8]");
     SaveImport(book);
-    EXPECT_EQ(RowsOf(*db, "select PrintName from Member union select PrintName || ContactPerson from Family"),
+    EXPECT_EQ(RowsOf(*db, "select PrintName from Member union select PrintName || ContactPerson from Family order by 1"),
               (QStringList{"Anil Rao", "Anil RaoAnil Rao"}))
         << "no client reads the code";
 }
