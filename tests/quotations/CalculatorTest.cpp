@@ -417,7 +417,9 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
 
     // Half a policy says nothing of the cover.
     const Row proposed = page.Lines("Proposed").Add();
-    for (const auto& [row, column] : {std::pair(previous, "CommencementDate"), {previous, "SumAssured"}, {proposed, "PlanInternalNo"}}) {
+    Enter(previous, {{"PremiumPayiTerm", 20}, {"Premium", 50'000}});
+    for (const auto& [row, column] :
+         {std::pair(previous, "CommencementDate"), {previous, "SumAssured"}, {previous, "PremiumPayiTerm"}, {proposed, "PlanInternalNo"}}) {
         if (row == proposed) row["SumAssured"] = 5'00'00'000;
         const QVariant value = row.Value(column);
         row[column] = QVariant();

@@ -61,7 +61,8 @@ std::unique_ptr<EntityModule> MedicalModule(Database& db)
 // The column that a policy still lacks. A line into which nobody has typed lacks none.
 QString Lacks(Row policy)
 {
-    const QStringList all{"CommencementDate", "PlanInternalNo", "SumAssured"};
+    QStringList all{"CommencementDate", "PlanInternalNo", "SumAssured"};
+    if (policy.Has("Premium")) all << "PremiumPayiTerm";    // It decides whether the premium comes off the cover.
     if (std::ranges::none_of(all + QStringList{"PremiumPayiTerm", "RiderSumAssured", "Premium"},
                              [&](const QString& column) { return policy.In().ColumnIndex(column) >= 0 && policy.Has(column); }))
         return {};
