@@ -72,6 +72,24 @@ TEST_P(PolicyLoans, ThatArePartlyRepaidBeginAfterTheInterestThatIsPaidWithIt)
     EXPECT_EQ(row.Date("FirstUnpaidLoanInstallmentDate"), QDate(2026, 4, 1)) << "from the insurer's paper";
 }
 
+// Until June 2017 that was 10 %.
+TEST_P(PolicyLoans, ThatArePartlyRepaidKeepTheRateOfTheDayOnWhichTheyWereGranted)
+{
+    Lend({2017, 3, 15}, 40'000);
+    for (const auto& [day, count, instalments] : {std::tuple(QDate(2022, 9, 15), 11, "1750 1750"), {QDate(2023, 9, 15), 2, "1500 1500"}}) {
+        const Row row = Begin(payment, {{"Date", day}, {policyKey, policy}, {"NoOfInstallment", count}, {"Principal", 5'000}});
+        EXPECT_EQ(Texts(row, {"FirstInstallment", "RemainingInstallment"}), instalments);
+        payment.FormSave();
+    }
+    const Row late = Begin(payment, {{"Date", QDate(2025, 9, 15)}, {policyKey, policy}, {"NoOfInstallment", 4}});
+    EXPECT_EQ(Texts(late, {"InterestAmount", "LateFee"}), "6000 465") << "30,000 x 1.05 ^ 4";
+    payment.FormSave();
+    const auto owedBefore = [&](QDate day) { return Begin(loan, {{policyKey, policy}, {"Date", day}, {"Amount", 60'000}}).Amount("Interest"); };
+    EXPECT_EQ(owedBefore({2025, 12, 15}), 750);
+    loan.FormSave();
+    EXPECT_EQ(owedBefore({2026, 3, 15}), 1'425) << "the new loan has the rate of its own day";
+}
+
 // The ledger keeps no unpaid interest of a loan that a later one has closed.
 TEST_P(PolicyLoans, OweTheSameInterestInWhateverOrderTheyAreEntered)
 {
