@@ -237,8 +237,11 @@ OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan
 Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, const OpenDues& unpaid, QDate day)
 {
     if (!policy.plan || !day.isValid() || loan.amount <= 0 || unpaid.empty()) return {};
-    const Money interest = policy.plan->CalcLoanInterest(policy.DOC, loan.date, unpaid.begin()->first, day, loan.amount, loan.grantedOn);
-    return std::max(Money(), RoundAmount(interest));
+    const auto since = [&](QDate due) { return policy.plan->CalcLoanInterest(policy.DOC, loan.date, due, day, loan.amount, loan.grantedOn); };
+    Money owed = since(unpaid.begin()->first);
+    // A later deposit may have paid dues between them.
+    for (auto due = std::next(unpaid.begin()); due != unpaid.end(); ++due) owed += since(due->first) - since(std::prev(due)->first.addMonths(6));
+    return std::max(Money(), RoundAmount(owed));
 }
 
 QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commencement, QDate day, QDate paidNow)

@@ -111,6 +111,19 @@ TEST_P(PolicyLoans, OweTheSameInterestInWhateverOrderTheyAreEntered)
     EXPECT_EQ(Fill(loan, {{"Date", forgotten}}).Amount("Interest"), 4'700) << "from the insurer's paper";
 }
 
+// The cheque for the first interest was returned after the next one had been paid.
+TEST_P(PolicyLoans, OweNoInterestThatWasPaidAfterAnUnpaidOne)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int returned = Pay({2025, 9, 15}, 1);
+    Pay({2026, 3, 15}, 1);
+    EXPECT_EQ(Delete(InterestPayment(), returned), "");
+    const Row next = Begin(loan, {{policyKey, policy}, {"Date", QDate(2026, 6, 15)}, {"Amount", 60'000}});
+    EXPECT_EQ(next.Amount("Interest"), 1'900 + 950) << "of half a year, and of the last three months";
+    const Row repaid = Begin(payment, {{"Date", QDate(2026, 6, 15)}, {policyKey, policy}, {"NoOfInstallment", 1}, {"Principal", 40'000}});
+    EXPECT_EQ(Texts(repaid, {"InterestAmount", "LateFee"}), "2850 0");
+}
+
 TEST_P(PolicyLoans, RepayOnlyWhatWasLentBefore)
 {
     Lend({2025, 3, 15}, 40'000);
