@@ -138,7 +138,9 @@ QString Interest()
 {
     return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
-        p.PlanInternalNo, u.DueDate, u.Amount, g.FUP, g.NoOfInterestPending, g.InterestAmount, l.Amount as PrincipalAmount, h.Date as LoanDate
+        p.PlanInternalNo, u.DueDate, u.Amount, g.FUP, g.NoOfInterestPending, g.InterestAmount, l.Amount as PrincipalAmount, h.Date as LoanDate,
+        )" + ledger::GrantedOn("l", "h.Date") +
+                           R"( as GrantedOn
     from (select LoanInternalNo, min(DueDate) as FUP, max(DueDate) as DueDate, count(*) as NoOfInterestPending, sum(Amount) as InterestAmount
           from LoanInterestDue where InterestPaymentInternalNo is null and DueDate <= :to
           group by LoanInternalNo having min(DueDate) >= :floor and max(DueDate) >= :from) g

@@ -118,6 +118,13 @@ QString OwesInterest(const QString& granted)
            " > :today, true)) or (p.PolicyStatus not in ('C', 'S') and p.Term > 0 and " + granted + " >= AddMonths(t.Date, 12 * p.Term))) ";
 }
 
+QString GrantedOn(const QString& loan, const QString& day)
+{
+    return "(select max(Date) from Loan join InsuranceTransaction on TransactionInternalNo = LoanInternalNo where Type = 'PLN' "
+           "and PolicyPropInternalNo = " +
+           loan + ".PolicyPropInternalNo and Date <= " + day + ")";
+}
+
 void PostLoans(Database& db, const Keys& policies)
 {
     db.Transaction([&] {

@@ -9,4 +9,8 @@ QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted);
 // For a query on the policy p and its header t: the condition that its holder still owes interest by :today, on a loan that was `granted` then.
 QString OwesInterest(const QString& granted);
 
+// For a query on a policy's loan, or the policy itself, under that name: when the insurer granted the loan that ran on a day. Interest is charged at
+// the rate of then, also on what a deposit has left of the loan, though that is dated by the deposit.
+QString GrantedOn(const QString& loan, const QString& day);
+
 }

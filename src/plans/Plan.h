@@ -165,7 +165,8 @@ public:
     Money GetLoanPercent(const TPolicyDetail& policy) const;
     Money GetLoanInterestRate(QDate loanDate) const;
     Dates GetLoanDates(const TPolicyDetail& policy) const;    // GetLoanFromDate, GetLoanToDate
-    Money CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount) const;
+    // What a deposit has left of a loan runs from the day of the deposit, but keeps the rate of the day on which the loan was granted.
+    Money CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount, QDate grantedOn = {}) const;
     static Money AddMonthlyInterest(Money amount, QDate fromDate, QDate toDate);    // 0.45 % a month
 
     // Revival.cpp, Backdating.cpp

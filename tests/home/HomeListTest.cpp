@@ -292,6 +292,38 @@ TEST_P(HomeRows, LoanInterest)
     EXPECT_EQ(shown(7), QStringList("15/9/23 15/9/23 1350 1 1350 30000 15/10/23 0 31350"));
 }
 
+// The insurer had granted it at 10 %. Since June 2017 loans cost 9.5 %.
+TEST_P(HomeRows, LateInterestOnWhatADepositHasLeftOfALoanCostsTheSameInAllPlaces)
+{
+    const int policy = AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15});
+    AddDocument(50, {2016, 10, 1}, "PLN");
+    Put(*db, "Loan", {{"LoanInternalNo", 50}, {"PolicyPropInternalNo", policy}, {"Amount", 40'000}});
+    AddDocument(51, {2021, 3, 15}, "PLD");
+    Put(*db, "InterestPayment",
+        {{"InterestPaymentInternalNo", 51},
+         {"PolicyPropInternalNo", policy},
+         {"Principal", 10'000},
+         {"FirstUnpaidLoanInstallmentDate", QDate(2021, 9, 15)},
+         {"FirstInstallment", 1'500},
+         {"RemainingInstallment", 1'500}});
+    ledger::PostLoans(*db, {policy});
+
+    EntityModule payment(*db, InterestPayment());
+    payment.FormRefresh();
+    const Row deposit = payment.Set().Current();
+    for (const auto& [field, value] : Values{{"PolicyPropInternalNo", policy}, {"NoOfInstallment", 6}, {"Principal", 30'000}}) deposit[field] = value;
+    EXPECT_EQ(deposit.Amount("InterestAmount"), 9'000 + 725) << "six half-years, and 87 days";
+    EXPECT_EQ(deposit.Amount("LateFee"), 1'450) << "30,000 x 1.05 ^ 6, and 87 days, less all that";
+    const QString fee = deposit.Amount("LateFee").ToText(), all = deposit.Amount("NetAmount").ToText();
+
+    EXPECT_EQ(Rows(*db, LoanInterestList(), {"LateFee", "NetDueAmount"}, {{"Loan", 0}}), QStringList(fee + ' ' + all));
+    NamedValues message(QVariantMap{{"PolicyPropInternalNo", policy}, {"DueDate", QDate(2024, 3, 15)}, {"NetDueAmount", {}}});
+    sms::AddLoanFigures(message);
+    EXPECT_EQ(message.Text("LateFee") + ' ' + message.Text("NetDueAmount"), fee + ' ' + all);
+    const print::Report reminder = Make(reports::LoanReminder(), {{"order", "P"}, {"from", QDate(2024, 3, 1)}, {"to", Today()}});
+    EXPECT_EQ(Printed(reminder.body[0], "Late Fee").value(0), "1,450");
+}
+
 TEST_P(HomeRows, Wishes)
 {
     const auto born = [&](int key, const QString& name, QDate date) {

@@ -3,6 +3,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Loans.h"
 #include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
 #include "plans/units/FundPrice.h"
@@ -107,13 +108,15 @@ void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid)
                 lateFee = plans::CalcLoanLateFee({.PlanInternalNo = loan.Int("PlanInternalNo"),
                                                   .DOC = loan.Date("DOC"),
                                                   .LoanDate = loan.Date("LoanDate"),
+                                                  .GrantedOn = loan.Date("GrantedOn"),
                                                   .FirstDue = firstUnpaid,
                                                   .Count = loan.Int("NoOfInterestPending"),
                                                   .Principal = principal,
                                                   .Amount = pending},
                                                  paidOn),
-                sinceDue =
-                    principal > 0 ? plan->CalcLoanInterest(loan.Date("DOC"), loan.Date("LoanDate"), due.addMonths(6), paidOn, principal) : Money();
+                sinceDue = principal > 0 ? plan->CalcLoanInterest(loan.Date("DOC"), loan.Date("LoanDate"), due.addMonths(6), paidOn, principal,
+                                                                  loan.Date("GrantedOn"))
+                                         : Money();
     loan.SetAmount("PrincipalAmount", principal);
     loan.SetAmount("LateFee", lateFee);
     loan.SetAmount("NetDueAmount", pending + lateFee + principal + sinceDue);
@@ -168,13 +171,15 @@ void AddLoanFigures(NamedValues& row, bool alone)
         const PendingInterest before = GetPendingLoanInterest(policy, due.addDays(-1));
         pending = {pending.Count - before.Count, due, pending.Amount - before.Amount};
     }
-    QSqlQuery terms = Db().Run("select PlanInternalNo, Date from PolicyProposal join InsuranceTransaction on TransactionInternalNo = "
-                               "PolicyPropInternalNo where PolicyPropInternalNo = :policy",
-                               {{"policy", policy}});
+    QSqlQuery terms = Db().Run("select p.PlanInternalNo, t.Date, " + ledger::GrantedOn("p", ":due") +
+                                   " from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                                   "where p.PolicyPropInternalNo = :policy",
+                               {{"policy", policy}, {"due", due}});
     if (!terms.next()) return;
     row.Set("PlanInternalNo", terms.value(0));
     row.Set("DOC", Normal(Type::Date, terms.value(1)));
     row.Set("LoanDate", GetLoanDateOnDate(policy, due));
+    row.Set("GrantedOn", Normal(Type::Date, terms.value(2)));
     row.SetAmount("PrincipalAmount", GetLoanAmountOnDate(policy, due));
     row.SetAmount("InterestAmount", pending.Amount);
     row.Set("NoOfInterestPending", pending.Count);

@@ -8,7 +8,7 @@ namespace sms {
 // What a message says in place of an amount that rests on missing rates: it has no room for a note.
 inline const QString notAvailable = "n/a";
 
-// From PlanInternalNo, DOC, LoanDate, DueDate, PrincipalAmount, InterestAmount and NoOfInterestPending: sets LateFee and NetDueAmount.
+// From PlanInternalNo, DOC, LoanDate, GrantedOn, DueDate, PrincipalAmount, InterestAmount and NoOfInterestPending: sets LateFee and NetDueAmount.
 // The late fee is what the plan's interest has grown beyond the instalments up to the due date, or up to today if that is over.
 // NetDueAmount is what it costs to repay the loan on that day, with the interest since its last due.
 void AddLoanLateFee(NamedValues& loan, QDate firstUnpaid);

@@ -70,9 +70,9 @@ Money TDMPlan::CalcLoanAmount(const BenefitArgs& args, Working& working) const
 
 Money TDMPlan::GetLoanInterestRate(QDate loanDate) const { return Answer(traits.loan.interest, {.doc = loanDate}); }
 
-Money TDMPlan::CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount) const
+Money TDMPlan::CalcLoanInterest(QDate doc, QDate loanDate, QDate firstUnpaidDue, QDate toDate, Money amount, QDate grantedOn) const
 {
-    const Money rate = GetLoanInterestRate(loanDate);
+    const Money rate = GetLoanInterestRate(grantedOn.isValid() ? grantedOn : loanDate);
     const QDate start = std::max(OnFullDay(doc, firstUnpaidDue.addMonths(-6)), loanDate);
     if (toDate < start) return {};
     const auto simple = [&](qint64 days) { return RoundAmount(Money::MulDiv(amount * days, rate, 36'000)); };    // of years with 360 days

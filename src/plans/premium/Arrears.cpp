@@ -67,7 +67,9 @@ Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
     // the 28th. A loan given after that keeps its own day, or its interest would begin to compound half a year too late.
     const int day = std::min(interest.DOC.day(), std::max(28, interest.LoanDate.day()));
     const QDate commencement(interest.DOC.year(), interest.DOC.month(), day);
-    const auto since = [&](QDate due) { return plan->CalcLoanInterest(commencement, interest.LoanDate, due, paidOn, interest.Principal); };
+    const auto since = [&](QDate due) {
+        return plan->CalcLoanInterest(commencement, interest.LoanDate, due, paidOn, interest.Principal, interest.GrantedOn);
+    };
     const Money grown = since(interest.FirstDue) - since(interest.FirstDue.addMonths(6 * interest.Count));
     return std::max(RoundAmount(grown - interest.Amount), Money());
 }

@@ -50,7 +50,7 @@ QDate GetLateFeeValidity(QDate fup, QDate asOnDate);
 // Instalments of the interest on a policy's loan, from the first unpaid one on.
 struct UnpaidInterest {
     int PlanInternalNo = 0;
-    QDate DOC{}, LoanDate{}, FirstDue{};
+    QDate DOC{}, LoanDate{}, GrantedOn{}, FirstDue{};    // GrantedOn gives the rate, as in CalcLoanInterest.
     int Count = 0;
     Money Principal{}, Amount{};    // the loan, and the sum of these instalments
 };

@@ -18,7 +18,7 @@ struct InterestRow : Row {
 QString Sql(const QString& order)
 {
     return "select d.DueDate, d.Amount, n.Amount as LoanAmount, u.FUP, u.LoanDate, u.Principal, u.InterestAmount, u.Overdue, u.OverdueAmount, " +
-           PolicyColumns() + ", " + PolicyAddresses() +
+           ledger::GrantedOn("n", "u.LoanDate") + " as GrantedOn, " + PolicyColumns() + ", " + PolicyAddresses() +
            R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo
         join (select PolicyPropInternalNo, min(DueDate) as FUP, max(Date) as LoanDate, max(Loan.Amount) as Principal, sum(unpaid.Amount) as InterestAmount,
                 count(case when DueDate <= :today then 1 end) as Overdue,
@@ -36,6 +36,7 @@ InterestRow WithInterest(Row due)
     const Money pending = due.Amount("InterestAmount"), lateFee = plans::CalcLoanLateFee({.PlanInternalNo = due.Int("PlanInternalNo"),
                                                                                           .DOC = due.Date("DOC"),
                                                                                           .LoanDate = due.Date("LoanDate"),
+                                                                                          .GrantedOn = due.Date("GrantedOn"),
                                                                                           .FirstDue = due.Date("FUP"),
                                                                                           .Count = due.Int("Overdue"),
                                                                                           .Principal = due.Amount("Principal"),

@@ -136,6 +136,7 @@ void CalcInterest(Row payment)
 void CalcLateFee(Row payment)
 {
     const TdmPolicy policy(payment.Int(policyKey));
+    const PreviousLoan loan = LoanBefore(payment);
     const QDate day = DateOf(payment);
     int overdue = 0;
     Money amount;
@@ -146,7 +147,8 @@ void CalcLateFee(Row payment)
     }
     payment["LateFee"] = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
                                                  .DOC = policy.DOC,
-                                                 .LoanDate = LoanBefore(payment).date,
+                                                 .LoanDate = loan.date,
+                                                 .GrantedOn = loan.grantedOn,
                                                  .FirstDue = payment.Date("FULI"),
                                                  .Count = overdue,
                                                  .Principal = payment.Amount("LoanAmount"),
@@ -171,7 +173,7 @@ void FollowPaidInterest(Row payment)
     if (payment.IsNew() && payment.Has(firstDue)) FillIn(payment, firstDue, FirstDueOfBalance(payment));
 }
 
-// Works out the instalments of the loan that a repayment leaves.
+// Works out the instalments of the loan that a repayment leaves, which keeps its rate.
 void CalcBalanceLoan(Row payment)
 {
     const Money balance = payment.Amount("LoanAmount") - payment.Amount("Principal");
@@ -179,9 +181,11 @@ void CalcBalanceLoan(Row payment)
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
     const bool repays = payment.Amount("Principal") > 0 && policy.PolicyPropInternalNo && day.isValid();
+    const QDate grantedOn = repays ? LoanBefore(payment).grantedOn : QDate();
     if (payment.Woke("Principal") || IsMoved(payment)) payment[firstDue] = FirstDueOfBalance(payment);
     const auto interestUpTo = [&](QDate due) {
-        return repays && balance > 0 && policy.plan && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance) : Money();
+        if (!repays || balance <= 0 || !policy.plan || !due.isValid()) return Money();
+        return policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance, grantedOn);
     };
     payment["FirstInstallment"] = interestUpTo(payment.Date(firstDue));
     payment["RemainingInstallment"] = interestUpTo(payment.Date(firstDue).addMonths(6));

@@ -193,16 +193,18 @@ List LoanRegister()
 
 PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
 {
-    RecordSet found(Db(), "select l.*, t.Date from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
-                          "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :document "
-                          "and (t.Date < :day or (t.Date = :day and l.LoanInternalNo < :document)) "
-                          "order by t.Date desc, l.LoanInternalNo desc limit 1");
+    RecordSet found(Db(), "select l.*, t.Date, " + ledger::GrantedOn("l", "t.Date") +
+                              " as GrantedOn from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
+                              "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :document "
+                              "and (t.Date < :day or (t.Date = :day and l.LoanInternalNo < :document)) "
+                              "order by t.Date desc, l.LoanInternalNo desc limit 1");
     found.Open({{"policy", policyPropInternalNo}, {"document", document}, {"day", day}});
     const Row loan = found.Current();
     if (!loan) return {};
     return {.key = loan.Int("LoanInternalNo"),
             .amount = loan.Amount("Amount"),
             .date = loan.Date("Date"),
+            .grantedOn = loan.Date("GrantedOn"),
             .firstDue = loan.Date(firstDue),
             .firstInstallment = loan.Amount("FirstInstallment"),
             .remainingInstallment = loan.Amount("RemainingInstallment"),
@@ -235,7 +237,11 @@ OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan
 Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, const OpenDues& unpaid, QDate day)
 {
     if (!policy.plan || !day.isValid() || loan.amount <= 0 || unpaid.empty()) return {};
-    return std::max(Money(), RoundAmount(policy.plan->CalcLoanInterest(policy.DOC, loan.date, unpaid.begin()->first, day, loan.amount)));
+    const auto since = [&](QDate due) { return policy.plan->CalcLoanInterest(policy.DOC, loan.date, due, day, loan.amount, loan.grantedOn); };
+    Money owed = since(unpaid.begin()->first);
+    // A later deposit may have paid dues between them.
+    for (auto due = std::next(unpaid.begin()); due != unpaid.end(); ++due) owed += since(due->first) - since(std::prev(due)->first.addMonths(6));
+    return std::max(Money(), RoundAmount(owed));
 }
 
 QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commencement, QDate day, QDate paidNow)

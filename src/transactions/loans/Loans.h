@@ -15,8 +15,8 @@ Entity AgencyLoan();
 struct PreviousLoan {
     int key = 0;
     Money amount{};
-    QDate date{};
-    // The terms of its interest.
+    QDate date{}, grantedOn{};
+    // The terms of its interest. Its rate is that of the day on which the insurer granted it.
     QDate firstDue{};
     Money firstInstallment{}, remainingInstallment{};
     bool isClosed = false;

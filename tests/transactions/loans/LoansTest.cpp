@@ -72,6 +72,24 @@ TEST_P(PolicyLoans, ThatArePartlyRepaidBeginAfterTheInterestThatIsPaidWithIt)
     EXPECT_EQ(row.Date("FirstUnpaidLoanInstallmentDate"), QDate(2026, 4, 1)) << "from the insurer's paper";
 }
 
+// Until June 2017 that was 10 %.
+TEST_P(PolicyLoans, ThatArePartlyRepaidKeepTheRateOfTheDayOnWhichTheyWereGranted)
+{
+    Lend({2017, 3, 15}, 40'000);
+    for (const auto& [day, count, instalments] : {std::tuple(QDate(2022, 9, 15), 11, "1750 1750"), {QDate(2023, 9, 15), 2, "1500 1500"}}) {
+        const Row row = Begin(payment, {{"Date", day}, {policyKey, policy}, {"NoOfInstallment", count}, {"Principal", 5'000}});
+        EXPECT_EQ(Texts(row, {"FirstInstallment", "RemainingInstallment"}), instalments);
+        payment.FormSave();
+    }
+    const Row late = Begin(payment, {{"Date", QDate(2025, 9, 15)}, {policyKey, policy}, {"NoOfInstallment", 4}});
+    EXPECT_EQ(Texts(late, {"InterestAmount", "LateFee"}), "6000 465") << "30,000 x 1.05 ^ 4";
+    payment.FormSave();
+    const auto owedBefore = [&](QDate day) { return Begin(loan, {{policyKey, policy}, {"Date", day}, {"Amount", 60'000}}).Amount("Interest"); };
+    EXPECT_EQ(owedBefore({2025, 12, 15}), 750);
+    loan.FormSave();
+    EXPECT_EQ(owedBefore({2026, 3, 15}), 1'425) << "the new loan has the rate of its own day";
+}
+
 // The ledger keeps no unpaid interest of a loan that a later one has closed.
 TEST_P(PolicyLoans, OweTheSameInterestInWhateverOrderTheyAreEntered)
 {
@@ -91,6 +109,19 @@ TEST_P(PolicyLoans, OweTheSameInterestInWhateverOrderTheyAreEntered)
     loan.FormSave();
     loan.FormShowRecord(key);
     EXPECT_EQ(Fill(loan, {{"Date", forgotten}}).Amount("Interest"), 4'700) << "from the insurer's paper";
+}
+
+// The cheque for the first interest was returned after the next one had been paid.
+TEST_P(PolicyLoans, OweNoInterestThatWasPaidAfterAnUnpaidOne)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int returned = Pay({2025, 9, 15}, 1);
+    Pay({2026, 3, 15}, 1);
+    EXPECT_EQ(Delete(InterestPayment(), returned), "");
+    const Row next = Begin(loan, {{policyKey, policy}, {"Date", QDate(2026, 6, 15)}, {"Amount", 60'000}});
+    EXPECT_EQ(next.Amount("Interest"), 1'900 + 950) << "of half a year, and of the last three months";
+    const Row repaid = Begin(payment, {{"Date", QDate(2026, 6, 15)}, {policyKey, policy}, {"NoOfInstallment", 1}, {"Principal", 40'000}});
+    EXPECT_EQ(Texts(repaid, {"InterestAmount", "LateFee"}), "2850 0");
 }
 
 TEST_P(PolicyLoans, RepayOnlyWhatWasLentBefore)
