@@ -63,9 +63,11 @@ Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
     const TDMPlan* plan = FindPlan(interest.PlanInternalNo);
     if (!plan || !interest.Count || !interest.FirstDue.isValid() || !interest.LoanDate.isValid()) return {};
     if (paidOn <= interest.FirstDue) return {};    // The insurer's paper may name a lower instalment, which makes nobody late.
-    // A short month may have cut the day of a due. Nobody is late by the days between it and the policy's own day, so interest is counted here from
-    // the 28th. A loan given after that keeps its own day, or its interest would begin to compound half a year too late.
-    const int day = std::min(interest.DOC.day(), std::max(28, interest.LoanDate.day()));
+    // A short month may have cut the day of the loan's first due, and that of all others with it. Nobody is late by the days between it and the
+    // policy's own day, so interest is counted here from the day of the dues. A loan given after that keeps its own day, or its interest would begin
+    // to compound half a year too late.
+    const int dueDay = GetNextHalfYearlyDate(interest.DOC, interest.LoanDate).day();
+    const int day = std::min(interest.DOC.day(), std::max(dueDay, interest.LoanDate.day()));
     const QDate commencement(interest.DOC.year(), interest.DOC.month(), day);
     const auto since = [&](QDate due) {
         return plan->CalcLoanInterest(commencement, interest.LoanDate, due, paidOn, interest.Principal, interest.GrantedOn);

@@ -92,9 +92,9 @@ void KeepEntered(const EntityModule& module, const Field& box, const std::functi
     const auto isChanged = [&](const Field* field) {
         return before.contains(field->column) && before[field->column] != settings.Value(field->column);
     };
-    // Options that one rule looks after are one choice, such as the two columns for which a table has room.
+    // Options that one rule looks after are one choice once he ticks one of them, such as the two columns for which a table has room.
     const auto isChosenWith = [&](const Field* field, const Field* sister) {
-        return isChanged(sister) && std::ranges::any_of(module.entity.rules, [&](const Rule& rule) {
+        return isChanged(sister) && settings.Bit(sister->column) && std::ranges::any_of(module.entity.rules, [&](const Rule& rule) {
                    return rule.when.contains(field->column) && rule.when.contains(sister->column);
                });
     };

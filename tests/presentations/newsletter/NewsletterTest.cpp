@@ -296,6 +296,9 @@ TEST_P(Newsletter, TheColumnsOfTheUserStayTogether)
     fund.Set({{"quotation", Quote({Endowment()})}, {"quotation", Quote({UnitLinked()})}});
     EXPECT_THAT(columnsAfter("SurrenderValueList", false), ElementsAre("CashInHand", "TotalLoanList"));
     EXPECT_THAT(columnsAfter("YieldOnDeath"), ElementsAre("CashInHand", "YieldOnDeath"));
+
+    fund.Set({{"quotation", Quote({Endowment()})}, {"quotation", Quote({UnitLinked()})}});
+    EXPECT_THAT(columnsAfter("CashInHand", false), ElementsAre("YieldOnDeath")) << "He has neither ticked the fund's nor unticked the other one.";
 }
 
 TEST_P(Newsletter, StoredTextsFollowTheLanguageAndTheScheme)

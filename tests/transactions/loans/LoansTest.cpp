@@ -700,3 +700,20 @@ TEST_P(PolicyLoans, HaveNoLateFeeForTheDaysThatAShortMonthHasCut)
         }
     }
 }
+
+// From the 31st day after the third due on, also where the loan was given a day before its first one.
+TEST_P(PolicyLoans, HaveALateFeeOnceInterestIsAYearLate)
+{
+    for (const auto& [began, lent, third] : {std::tuple(QDate(2016, 5, 31), QDate(2024, 1, 20), QDate(2025, 5, 31)),
+                                             {QDate(2016, 8, 30), QDate(2024, 8, 28), QDate(2025, 8, 30)},
+                                             {QDate(2016, 8, 31), QDate(2024, 8, 30), QDate(2025, 8, 31)},
+                                             {QDate(2016, 3, 15), QDate(2024, 1, 20), QDate(2025, 3, 15)}}) {
+        const int policy = AddPolicy(began, began.addYears(10));
+        Add(Loan(), {{policyKey, policy}, {"Date", lent}, {"Amount", 40'000}});
+        const auto lateFee = [&](int days) {
+            return Begin(payment, {{"Date", third.addDays(days)}, {policyKey, policy}, {"NoOfInstallment", 3}}).Amount("LateFee");
+        };
+        EXPECT_EQ(lateFee(30), 0) << qPrintable(began.toString(Qt::ISODate));
+        EXPECT_GT(lateFee(32), 50) << qPrintable(began.toString(Qt::ISODate));
+    }
+}
