@@ -1,12 +1,7 @@
 #pragma once
 #include <QString>
 
-// For a query on riders r of policies p: what a rider covers. A conversion doesn't name the riders, and none covers more than what it has left of the
-// policy.
-inline const QString riderSum = "case when r.SumAssured > p.SumAssured and exists (select 1 from ConversionHistory as c "
-                                "where c.PolicyPropInternalNo = p.PolicyPropInternalNo) then p.SumAssured else r.SumAssured end";
-
-// The same: whether the rider covers on the day :today. One without a term of its own runs as long as the policy.
+// For a query on riders r of policies p: whether the rider covers on the day :today. One without a term of its own runs as long as the policy.
 inline const QString riderRuns = " not exists (select 1 from InsuranceTransaction as x where x.TransactionInternalNo = p.PolicyPropInternalNo "
                                  "and r.Term > 0 and AddMonths(x.Date, 12 * r.Term) <= :today) ";
 

@@ -2,7 +2,9 @@
 #include "core/MemberAddresses.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Removal.h"
+#include "ledger/TermsHeld.h"
 #include "ledger/Waivers.h"
+#include "plans/CoverToday.h"
 #include "plans/Plan.h"
 #include "plans/RiderNo.h"
 #include "platform/system/CleanText.h"
@@ -394,6 +396,7 @@ void Follow(Database& db, const std::vector<Row>& written)
 
 void Attach(Database& db)
 {
+    plans::setSumsInForce = SetSumsInForce;
     db.inSave.push_back([&db](const std::vector<Row>& written) {
         CheckReferences(db, written);
         Follow(db, written);

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "plans/CoverToday.h"
 #include "plans/MaturityAge.h"
 #include "plans/Plan.h"
 #include "platform/data/Database.h"
@@ -45,12 +46,11 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy)
 {
     if (policy.Held) return *policy.Held;
     if (policy.HolderInternalNo <= 0) return {};
-    QSqlQuery row = Db().Run("select PlanInternalNo, SumAssured, AccidentAmount, case when PolicyStatus not in " + withoutCover +
-                                 " then 0 else 1 end from PolicyProposal where HolderInternalNo = :holder and PolicyPropInternalNo <> :key",
-                             {{"holder", policy.HolderInternalNo}, {"key", policy.StoredKey}});
-    const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
+    const auto others = PoliciesToday("p.HolderInternalNo = :holder and p.PolicyPropInternalNo <> :key",
+                                      {{"holder", policy.HolderInternalNo}, {"key", policy.StoredKey}});
     std::vector<HeldPolicy> held;
-    while (row.next()) held.push_back({row.value(0).toInt(), amount(1), amount(2), row.value(3).toBool()});
+    for (const Row& other : others->Rows())
+        held.push_back({other.Int("PlanInternalNo"), other.Amount("SumAssured"), other.Amount("AccidentAmount"), other.Bit("Ended")});
     return held;
 }
 

@@ -2,6 +2,7 @@
 #include "core/NextPremium.h"
 #include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
+#include "ledger/TermsHeld.h"
 #include "platform/data/NamedValues.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Files.h"
@@ -20,7 +21,7 @@ const QString policies = R"(
                          R"( as Premium, case when a.AgencyName = 'Others' then 'Others' else a.AgencyCode end as AgencyCode, b.BranchNo,
         coalesce()" + FirstUnpaid() +
                          R"(, p.LastUnPaidPremium) as FUP,
-        p.PolicyStatus, u.Name as FundName, p.Unit
+        p.PolicyStatus, u.Name as FundName, p.Unit, p.PolicyPropInternalNo, p.AccidentAmount
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
@@ -54,10 +55,12 @@ int ExportPolicies(const QVariantList& agencies, const QString& file)
 {
     RecordSet set(Db(), policies);
     set.Open({{"agencies", agencies}});
+    ledger::SetSumsInForce(Db(), set.Rows());
     QString text = header;
+    const qsizetype columns = text.count('\t') + 1;    // The query's last ones are for the sums.
     for (Progress progress("Export To Mobile", set.Count()); const Row& row : set.Rows()) {
         QStringList cells;
-        for (int i = 0; i < set.columnCount(); ++i) cells << Cell(PlainText(row.Value(set.ColumnName(i))));
+        for (int i = 0; i < columns; ++i) cells << Cell(PlainText(row.Value(set.ColumnName(i))));
         text += cells.join('\t') + "\r\n";
         progress.Step();
     }

@@ -1,10 +1,8 @@
 #include "core/Modes.h"
-#include "core/SumsAssured.h"
+#include "plans/CoverToday.h"
 #include "plans/Plan.h"
 #include "plans/Rounds.h"
-#include "platform/data/Database.h"
 #include "platform/data/Dates.h"
-#include "platform/system/Today.h"
 
 namespace plans {
 namespace {
@@ -28,18 +26,12 @@ Money Cover(const RiderRow& row, int life, int butPolicy)
     QVariantList riders, closed;
     for (const int no : row.counted) riders.append(no);
     for (const QChar status : row.closed) closed.append(QString(status));
-    Money cover = Db().Amount(("select sum(" + riderSum +
-                               ") from PolicyProposalRider r "
-                               "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-                               "where %1.HolderInternalNo = :life and r.RiderInternalNo in (:riders) and p.PolicyStatus not in (:closed) "
-                               "and p.PolicyPropInternalNo <> :but and" +
-                               riderRuns)
-                                  .arg(row.byPolicy ? "p" : "r"),
-                              {{"life", life}, {"riders", riders}, {"closed", closed}, {"but", butPolicy}, {"today", Today()}});
+    const QString others = " and p.PolicyStatus not in (:closed) and p.PolicyPropInternalNo <> :but";
+    Money cover = RiderCoverToday((row.byPolicy ? "p" : "r") + QString(".HolderInternalNo = :life and r.RiderInternalNo in (:riders)") + others,
+                                  {{"life", life}, {"riders", riders}, {"closed", closed}, {"but", butPolicy}});
     if (row.countsAccident)
-        cover += Db().Amount("select sum(AccidentAmount) from PolicyProposal where (HolderInternalNo = :life or JointHolderInternalNo = :life) "
-                             "and PolicyStatus not in (:closed) and PolicyPropInternalNo <> :but",
-                             {{"life", life}, {"closed", closed}, {"but", butPolicy}});
+        cover += AccidentCoverToday("(p.HolderInternalNo = :life or p.JointHolderInternalNo = :life)" + others,
+                                    {{"life", life}, {"closed", closed}, {"but", butPolicy}});
     return cover;
 }
 }

@@ -1,7 +1,7 @@
 #include "clients/people/Lives.h"
 #include "core/LookUps.h"
 #include "core/People.h"
-#include "core/SumsAssured.h"
+#include "ledger/TermsHeld.h"
 #include "plans/underwriting/Medical.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Screens.h"
@@ -15,29 +15,60 @@ using namespace entity;
 namespace calculator {
 namespace {
 
+const QString ofClient = "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) ";
+const QString policiesOfClient = "select p.PolicyPropInternalNo, p.PolicyStatus, t.Date, p.PlanInternalNo, p.PremiumPayiTerm, "
+                                 "coalesce(p.SumAssured, 0) as SumAssured, p.Premium, (select count(*) from ConversionHistory as c "
+                                 "where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions from PolicyProposal p "
+                                 "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo " +
+                                 ofClient + "order by t.Date, p.PolicyPropInternalNo";
 // Only term riders add to the cover that the tests go by.
-const QString policiesOfClient = "select t.Date, p.PlanInternalNo, p.PremiumPayiTerm, coalesce(p.SumAssured, 0) as SumAssured, p.Premium, "
-                                 "(select sum(" +
-                                 riderSum +
-                                 ") from PolicyProposalRider r where r.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                                 "and r.RiderInternalNo in (:riders)) as Amount "
-                                 "from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                                 "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo";
+const QString ridersOfClient = "select r.PolicyPropInternalNo, r.SumAssured from PolicyProposalRider r "
+                               "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo " +
+                               ofClient + "and r.RiderInternalNo in (:riders)";
+
+// The policies of the client on the terms of that day, with their riders as Amount. A conversion doesn't name the riders, and none covers more than
+// what it has left of the policy.
+std::unique_ptr<RecordSet> PoliciesOn(QDate day, const QVariant& client)
+{
+    auto policies = std::make_unique<RecordSet>(Db(), policiesOfClient);
+    policies->AddColumn("Amount", Type::Money);
+    policies->Open({{"member", client}});
+    RecordSet riders(Db(), ridersOfClient);
+    riders.Open({{"member", client}, {"riders", QVariantList{plans::termRider, plans::newTermRider}}});
+    QVariantList keys;
+    for (const Row& policy : policies->Rows()) keys << policy.Value("PolicyPropInternalNo");
+    const auto held = ledger::ReadTerms(Db(), keys);
+    for (const Row& policy : policies->Rows()) {
+        const ledger::TermsHeld& terms = *held.constFind(policy.Int("PolicyPropInternalNo"));
+        if (terms.HaveChanged()) {
+            const ledger::Terms& then = terms.InForce(day, policy.Text("PolicyStatus")).terms;
+            policy["PlanInternalNo"] = then.plan;
+            policy["PremiumPayiTerm"] = then.payingYears;
+            policy["SumAssured"] = then.sumAssured;
+            policy["Premium"] = then.PremiumOn(day);
+        }
+        for (const Row& rider : riders.Rows())
+            if (rider.Int("PolicyPropInternalNo") == policy.Int("PolicyPropInternalNo")) {
+                const Money sum = rider.Amount("SumAssured");
+                policy["Amount"] = policy.Amount("Amount") + (policy.Has("Conversions") ? std::min(sum, policy.Amount("SumAssured")) : sum);
+            }
+    }
+    return policies;
+}
 
 // What the user has typed over the client's record is kept until that itself is another.
 void ShowClient(Row page)
 {
-    RecordSet held(Db(), policiesOfClient);
-    held.Open({{"member", page.Value("MemberInternalNo")}, {"riders", QVariantList{plans::termRider, plans::newTermRider}}});
+    const auto held = PoliciesOn(page.Has("CalculationDate") ? page.Date("CalculationDate") : Today(), page.Value("MemberInternalNo"));
     QString record = LifeOf(page.Int("MemberInternalNo"));
-    for (const Row& policy : held.Rows())
-        for (int i = 0; i < held.columnCount(); ++i) record += ' ' + Bound(policy.Value(held.ColumnName(i)), false).toString();
+    for (const Row& policy : held->Rows())
+        for (int i = 0; i < held->columnCount(); ++i) record += ' ' + Bound(policy.Value(held->ColumnName(i)), false).toString();
     if (!page.Woke("MemberInternalNo") && page.Text("Record") == record) return;
     page["Record"] = record;
     RecordSet& previous = page.Lines("Previous");
     previous.Quietly([&] {
         for (const Row& old : previous.Rows()) previous.Remove(old);
-        for (const Row& policy : held.Rows()) {
+        for (const Row& policy : held->Rows()) {
             const Row row = previous.Add();    // Filled afterwards, since a line that nobody typed into would go again.
             for (const char* column : {"PlanInternalNo", "PremiumPayiTerm", "SumAssured", "Premium"}) row[column] = policy.Value(column);
             row["CommencementDate"] = policy.Value("Date");
@@ -173,7 +204,7 @@ Page MedicalPage()
             {.name = "tsMedical",
              .caption = "Medical Req.",
              .newRow = [](Row page) { page["CalculationDate"] = Today(); },
-             .rules = {{{"MemberInternalNo"}, ShowClient},
+             .rules = {{{"MemberInternalNo", "CalculationDate"}, ShowClient},
                        AgeRule("BirthDate", "Age", "CalculationDate"),
                        {{"", "Previous", "Proposed"}, ShowMedicalRequirements}},
              .save = Calculate,

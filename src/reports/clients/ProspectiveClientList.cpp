@@ -1,5 +1,5 @@
 #include "core/MemberAddresses.h"
-#include "core/NextPremium.h"
+#include "core/Modes.h"
 #include "core/People.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Screens.h"
@@ -7,6 +7,7 @@
 #include "reports/clients/Reports.h"
 #include "reports/common/Address.h"
 #include "reports/common/Columns.h"
+#include "reports/common/PolicyRows.h"
 
 using namespace entity;
 
@@ -19,16 +20,18 @@ struct Criterion {
     QString order, caption, name, column;
     QMetaType type;
 };
-const Criterion criteria[] = {{"Age", "Age", "Age", BirthDateForAges("m"), QMetaType::fromType<int>()},
-                              {"Premium", "Annual Premium", "Premium", "held.Premium", QMetaType::fromType<Money>()},
-                              {"Sum Assured", "Sum Assured", "SumAssured", "held.SumAssured", QMetaType::fromType<Money>()},
-                              {"Date Of Comm.", "Date Of Comm.", "Commencement Date", "held.DOC", QMetaType::fromType<QDate>()},
-                              {"Annual Income", "Annual Income", "AnnualIncome", "m.AnnualIncome", QMetaType::fromType<Money>()}};
+const Criterion criteria[] = {{"Age", "Age", "Age", "HolderBorn", QMetaType::fromType<int>()},
+                              {"Premium", "Annual Premium", "Premium", "Premium", QMetaType::fromType<Money>()},
+                              {"Sum Assured", "Sum Assured", "SumAssured", "SumAssured", QMetaType::fromType<Money>()},
+                              {"Date Of Comm.", "Date Of Comm.", "Commencement Date", "DOC", QMetaType::fromType<QDate>()},
+                              {"Annual Income", "Annual Income", "AnnualIncome", "AnnualIncome", QMetaType::fromType<Money>()}};
 
 QString FieldOf(const Criterion& criterion, const char* end) { return QString(criterion.name).remove(' ') + end; }
 
+bool IsLess(const QVariant& one, const QVariant& other) { return QVariant::compare(one, other) == QPartialOrdering::Less; }
+
 // Without a value, "at least" and "at most" let everybody pass. The older someone is, the earlier he was born.
-void Filter(Query& query, Row settings, const Criterion& criterion)
+void Filter(std::vector<Row>& holders, Row settings, const Criterion& criterion)
 {
     const QString condition = settings.Text("condition"), startField = FieldOf(criterion, "Start"), endField = FieldOf(criterion, "End");
     QVariant least = settings.Value(startField), most;
@@ -42,26 +45,46 @@ void Filter(Query& query, Row settings, const Criterion& criterion)
         const auto born = [](const QVariant& age) { return age.isNull() ? QVariant() : Today().addYears(-age.toInt()); };
         std::tie(least, most) = std::pair(born(most), born(least));
     }
-    if (!least.isNull()) query.Where(criterion.column + " >= :least", {{"least", least}});
-    if (!most.isNull()) query.Where(criterion.column + " <= :most", {{"most", most}});
+    std::erase_if(holders, [&](Row holder) {
+        const QVariant& value = holder.Value(criterion.column);
+        if (value.isNull()) return !least.isNull() || !most.isNull();
+        return (!least.isNull() && IsLess(value, least)) || (!most.isNull() && IsLess(most, value));
+    });
+}
+
+// What they have by all their policies today.
+void AddPolicies(const std::vector<Row>& holders)
+{
+    Query query;
+    const auto policies = RowsBy(OnTermsInForce(query.Rows("select " + PolicyColumns() + ", " + RiderSums() + FromPolicy())), "HolderInternalNo");
+    for (const Row& holder : holders) {
+        Money sum, premium;
+        QDate last;
+        for (const Row& policy : policies.value(holder.Int("MemberInternalNo"))) {
+            sum += policy.Amount("SumAssured");
+            premium += GetAnnualisedAmount(policy.Text("Mode"), policy.Amount("NextPremium"));
+            last = std::max(last, policy.Date("DOC"));
+        }
+        holder["SumAssured"] = sum;
+        holder["Premium"] = premium;
+        holder["DOC"] = last;
+    }
 }
 
 Report Make(Row settings)
 {
     Query query;
-    const auto criterion = std::ranges::find(criteria, settings.Text("order"), &Criterion::name);
-    const bool filters = criterion != std::end(criteria);
-    if (filters) Filter(query, settings, *criterion);
-    query.Where("m.MemberInternalNo not in " + peopleWhoDied);
-    const auto holders = query.Rows(
-        R"(select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, held.SumAssured, held.Premium, held.DOC, )" + BirthDateForAges("m") +
-        " as HolderBorn, " + AddressColumns("Home", "Family") + R"(
-        from (select p.HolderInternalNo, sum(p.SumAssured) as SumAssured, max(t.Date) as DOC, sum(()" +
-        nextPremium + R"() * case when p.Mode in ('M', 'E', 'S') then 12 when p.Mode = 'Q' then 4 when p.Mode = 'H' then 2 else 1 end) as Premium
-            from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
-            group by p.HolderInternalNo) as held
-        join Member as m on m.MemberInternalNo = held.HolderInternalNo)" +
-        JoinAddresses() + "{where} order by " + (filters ? criterion->column + " nulls first, " : QString()) + "m.Name, m.MemberInternalNo");
+    query.Where("m.MemberInternalNo in (select HolderInternalNo from PolicyProposal)").Where("m.MemberInternalNo not in " + peopleWhoDied);
+    auto holders = query.Rows("select m.MemberInternalNo, m.Name, m.PrintName, m.AnnualIncome, null as SumAssured, null as Premium, null as DOC, " +
+                              BirthDateForAges("m") + " as HolderBorn, " + AddressColumns("Home", "Family") + " from Member as m" + JoinAddresses() +
+                              "{where} order by m.Name, m.MemberInternalNo");
+    AddPolicies(holders);
+    if (const auto criterion = std::ranges::find(criteria, settings.Text("order"), &Criterion::name); criterion != std::end(criteria)) {
+        Filter(holders, settings, *criterion);
+        const auto value = [&](Row holder) { return holder.Value(criterion->column); };
+        std::ranges::stable_sort(
+            holders, [](const QVariant& one, const QVariant& other) { return !other.isNull() && (one.isNull() || IsLess(one, other)); }, value);
+    }
 
     const auto name = [withAddress = settings.Bit("address")](Row holder) {
         Cell cell(holder.Text("PrintName"));

@@ -1,14 +1,12 @@
 #include "core/Amounts.h"
 #include "core/PolicyStatus.h"
-#include "core/SumsAssured.h"
+#include "plans/CoverToday.h"
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
 #include "plans/modules/RecentRules.h"
 #include "plans/premium/RiderYears.h"
-#include "platform/data/Database.h"
 #include "platform/data/Dates.h"
-#include "platform/system/Today.h"
 
 // Most of the sum assured is paid in the last years of the term; guaranteed and loyalty additions follow at its end.
 namespace plans {
@@ -164,18 +162,15 @@ protected:
     // What the life has by other policies.
     static Money AccidentRiders(const TPolicyDetail& policy, int life, const QString& plans)
     {
-        return Db().Amount("select sum(" + riderSum +
-                               ") from PolicyProposalRider r join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
-                               "where r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in " +
-                               withoutCover + " and p.PolicyPropInternalNo <> :but and" + riderRuns + "and p.PlanInternalNo " + plans,
-                           {{"life", life}, {"but", policy.StoredKey}, {"today", Today()}});
+        return RiderCoverToday("r.HolderInternalNo = :life and r.RiderInternalNo = 6 and p.PolicyStatus not in " + withoutCover +
+                                   " and p.PolicyPropInternalNo <> :but and p.PlanInternalNo " + plans,
+                               {{"life", life}, {"but", policy.StoredKey}});
     }
     virtual Money AccidentCover(const TPolicyDetail& policy, int life) const
     {
-        return Db().Amount("select sum(AccidentAmount) from PolicyProposal where (HolderInternalNo = :life or JointHolderInternalNo = :life) "
-                           "and PolicyStatus not in " +
-                               withoutCover + " and PolicyPropInternalNo <> :but",
-                           {{"life", life}, {"but", policy.StoredKey}});
+        return AccidentCoverToday("(p.HolderInternalNo = :life or p.JointHolderInternalNo = :life) and p.PolicyStatus not in " + withoutCover +
+                                      " and p.PolicyPropInternalNo <> :but",
+                                  {{"life", life}, {"but", policy.StoredKey}});
     }
     virtual Money MostOfBasic(const TPolicyDetail& policy) const { return policy.SumAssured; }
 
