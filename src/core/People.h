@@ -49,8 +49,11 @@ inline const QString holderDiedOn =
     "(case when " + holderHasDied + " then (select death.DiedOn from " + deaths + " as death where death.Died = p.HolderInternalNo) end)";
 // His heirs claim the policy. Until they do, nobody is asked for premiums or interest on it, and it stands as it did on that day.
 inline const QString isLeftToClaim = "(coalesce(p.PolicyStatus, '') <> 'C' and " + holderHasDied + ')';
-// Of a couple the other one still gets the maturity.
-inline const QString leavesSpouse = "coalesce(p.JointHolderInternalNo, p.HolderInternalNo) not in " + peopleWhoDied;
+// Of a couple the other one still gets the maturity. Plan 197 keeps that one beside the holder.
+inline const QString leavesSpouse = "(coalesce(p.JointHolderInternalNo, p.HolderInternalNo) not in " + peopleWhoDied +
+                                    " or exists (select 1 from PolicyProposalHolder as other where "
+                                    "other.PolicyPropInternalNo = p.PolicyPropInternalNo and other.HolderInternalNo not in " +
+                                    peopleWhoDied + "))";
 // Nor does it pay what falls due later than the death: the condition that this day isn't later. Once claimed, it pays what its own claim has left.
 inline QString FallsDueInLife(const QString& day)
 {

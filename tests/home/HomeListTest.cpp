@@ -565,6 +565,22 @@ TEST_P(HomeRows, Claims)
     EXPECT_EQ(shown(60), QStringList({"2 2/7/24 Maturity 981", "1 31/8/24 Maturity 981"}));
 }
 
+// Another of his policies tells that he has died.
+TEST_P(HomeRows, OfACouplesPolicyTheWidowGetsTheMaturity)
+{
+    AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20});
+    AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20}, {{"JointHolderInternalNo", 2}});
+    AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20}, {{"PlanInternalNo", 197}, {"Unit", 1'000}});
+    for (const int life : {1, 2})
+        Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 3}, {"PolicyProposalHolderInternalNo", life}, {"HolderInternalNo", life}});
+    AddPolicy({2004, 1, 1}, "Y", 15, 1'000, {2019, 1, 1}, {{"PolicyStatus", "C"}});
+    const auto shown = [&] { return Rows(*db, ClaimList(), {"PolicyNo"}).join(""); };
+    EXPECT_EQ(shown(), "123");
+    AddDocument(60, {2018, 7, 1}, "CLA");
+    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 4}, {"MaturityType", "DT"}});
+    EXPECT_EQ(shown(), "23");
+}
+
 TEST_P(HomeRows, APensionThatBeginsIsNotToldAsAllThatThePolicyPays)
 {
     AddPolicy({2014, 6, 20}, "Y", 10, 10'000, {2024, 6, 20}, {{"PlanInternalNo", 818}, {"Annuity", 7'500}, {"AnnuityMode", "Y"}});
