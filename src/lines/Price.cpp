@@ -70,6 +70,7 @@ std::optional<PlanLine> LargestFor(const TDMPlan& plan, Money budget, Money sum,
     // A rebate begins at a round sum, which may cost less than those below it. Above a crore few sums are tried: no tariff has more rebates there.
     const Money round = std::max(Money(25'000), plans::CutTo(sum / 400, 25'000));
     const auto affords = [&](Money larger) {
+        if (largest > 0 && larger > largest) return false;
         const std::optional<PlanLine> tried = at(larger);
         if (!tried || tried->Premium > budget || plan.CheckSumAssured(*tried)) return false;
         found = tried;

@@ -366,6 +366,11 @@ TEST_P(LineRulesTest, ATypedPremiumFindsTheSumThatItPaysFor)
             EXPECT_GE(found.SumAssured, sum) << plan;
             EXPECT_LE(found.Premium, typed.Premium) << plan << ' ' << sum;
         }
+    db->Run("update InsurancePlan set MaxSA = 1000000 where PlanInternalNo = 814");
+    plans::ForgetTariff();
+    PlanLine rich = OfPlan(814, 21, 3'00'000);
+    rich.Premium = 5'00'000;
+    EXPECT_EQ(Priced(rich, Given::Premium).SumAssured, 10'00'000) << "the largest of the plan, however much is paid";
 }
 
 TEST_P(LineRulesTest, WhatAnExtraRiskCostsBuysNoAnnuity)
