@@ -2,6 +2,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
 #include "core/Modes.h"
+#include "ledger/TermsHeld.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
@@ -29,7 +30,15 @@ Figures WithPolicySummary(Figures own)
 
 QDate NextPremium(const TdmPolicy& policy) { return policy.Mode == "P" && policy.Dues.empty() ? QDate() : policy.FUP; }
 
-void ShowPolicy(Row d, const TdmPolicy& policy)
+static Money SumOn(QDate day, const TdmPolicy& policy)
+{
+    const int key = policy.PolicyPropInternalNo;
+    if (!key || !day.isValid()) return policy.SumAssured;
+    const ledger::TermsHeld held = ledger::ReadTerms(Db(), {key}).value(key);
+    return held.HaveChanged() ? held.InForce(day, policy.Status).terms.sumAssured : policy.SumAssured;
+}
+
+void ShowPolicy(Row d, const TdmPolicy& policy, QDate day)
 {
     const bool known = policy.PolicyPropInternalNo;
     const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
@@ -43,7 +52,7 @@ void ShowPolicy(Row d, const TdmPolicy& policy)
     show("PolicyTerm", policy.Term);
     show("PolicyPPT", policy.PremiumPayingTerm);
     show("PolicyMode", GetModeName(policy.Mode, policy.ECS));
-    show("PolicySum", FormatAmount("#,0", policy.SumAssured));
+    show("PolicySum", FormatAmount("#,0", SumOn(day, policy)));
     show("PolicyPremium", FormatAmount({}, policy.Instalment));
 }
 

@@ -17,7 +17,8 @@ entity::Pick Policies(const QString& condition = {});
 // PolicyPPT, PolicyMode, PolicySum and PolicyPremium.
 using Figures = std::vector<std::pair<QString, Type>>;
 Figures WithPolicySummary(Figures own = {});
-void ShowPolicy(Row document, const TdmPolicy& policy);
+// The terms are those of its next premium, which stands beside them, but the sum is the one that holds on the document's day, where that is given.
+void ShowPolicy(Row document, const TdmPolicy& policy, QDate day = {});
 QDate NextPremium(const TdmPolicy& policy);    // as shown: a single premium that is paid has none
 // The usual box of these figures.
 Field PolicySummary();

@@ -4,6 +4,7 @@
 #include "quotations/calculator/Calculator.h"
 #include "reports/ReportBook.h"
 #include "reports/clients/Reports.h"
+#include "transactions/claims/Claims.h"
 #include <QTemporaryDir>
 
 namespace {
@@ -68,6 +69,13 @@ TEST_P(ConvertedAhead, APolicyIsToldAsItStandsToday)
         page->Set().Current()["MemberInternalNo"] = 1;
         return page->Set().Current().Lines("Previous").At(0).Amount(column);
     };
+    const auto claimed = [&] {
+        const auto claim = MakeModule(*db, ::Claim());
+        claim->FormRefresh();
+        claim->Set().Current()["PolicyPropInternalNo"] = policy;
+        claim->Set("InsuranceTransaction").Current()["Date"] = Today();
+        return Money::FromText(claim->Set().Current().Text("PolicySum").remove(','));
+    };
     const struct {
         const char* place;
         std::function<Money()> tells;
@@ -83,6 +91,7 @@ TEST_P(ConvertedAhead, APolicyIsToldAsItStandsToday)
          3'00'000, 2'00'000},
         {"prospective client's sum", [] { return ProspectsHave("Sum Assured"); }, 3'00'000, 2'00'000},
         {"prospective client's premium", [] { return ProspectsHave("Premium p.a."); }, 12'000, 8'200},
+        {"sum beside a claim", claimed, 3'00'000, 2'00'000},
         {"mobile", [] { return Money::FromText(Exported("SumAssured")); }, 3'00'000, 2'00'000},
         {"mobile: premium beside its date", [] { return Money::FromText(Exported("Premium")); }, 4'100, 4'100},
     };

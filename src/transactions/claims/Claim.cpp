@@ -77,7 +77,6 @@ QDate DueSurvivalBenefit(Row claim)
 void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
-    ShowPolicy(claim, policy);
     claim["JointHolderInternalNo"] = OtherLifeOf(claim, policy);
     if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
@@ -286,7 +285,8 @@ Entity Claim()
             .same = {policyKey, date},
             .check = check,
             .recheck = Recheck,
-            .rules = {{{policyKey, "MaturityType"}, FollowType}},
+            .rules = {{{policyKey, "MaturityType"}, FollowType},
+                      {{policyKey, date}, [](Row claim) { ShowPolicy(claim, TdmPolicy(claim.Int(policyKey)), DateOf(claim)); }}},
             .remove = ledger::spdMaturity,
             .saved = tellNewAddressee,
             .pages = {{"Claim",

@@ -53,7 +53,7 @@ void Describe(Row d)
     const int due = known ? policy.GetOwedInstalmentCount(DateOf(d)) : 0;
     const plans::Arrears owed = policy.GetPrice(due, DateOf(d));
     const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
-    ShowPolicy(d, policy);
+    ShowPolicy(d, policy, DateOf(d));
     show("PayableCount", due);
     show("PayableFee", FormatAmount({}, owed.LateFee));
     show("PayablePremium", FormatAmount({}, owed.Premiums));

@@ -48,7 +48,7 @@ void RefreshPendingDues(Row payment)
     const bool known = payment.Has(policyKey) && DateOf(payment).isValid();
     const PreviousLoan loan = LoanBefore(payment);
     const OpenDues dues = DuesOn(payment, loan);
-    ShowPolicy(payment, TdmPolicy(payment.Int(policyKey)));
+    ShowPolicy(payment, TdmPolicy(payment.Int(policyKey)), DateOf(payment));
     payment["FULI"] = known ? FirstOf(dues) : QDate();
     payment["InstallmentDue"] = known ? QVariant(CountUpTo(DateOf(payment), dues)) : QVariant();
     payment["LoanAmount"] = loan.amount;

@@ -52,7 +52,7 @@ void FollowPolicy(Row loan)
     const TdmPolicy policy(loan.Int(policyKey));
     const QDate day = DateOf(loan);
     const PreviousLoan previous = LoanBefore(loan);
-    ShowPolicy(loan, policy);
+    ShowPolicy(loan, policy, day);
     const Figure total = policy.plan && day.isValid() ? Worth::Of(policy.PolicyPropInternalNo, day).Loan() : Money();
     loan["TotalLoan"] = total ? QVariant::fromValue(*total) : QVariant();
     loan["Lacking"] = !total.LacksRates() ? QString() : Tr(MissingRates({policy.plan->Row().PlanNo}));
