@@ -243,6 +243,10 @@ void PriceLine(const LineTable& table, Row row)
     ShareOutExtra(row, line, typed);
     FollowRiders(table, row, line);
     const std::optional<Given> given = WhatLeads(table, row, line, typed);
+    const bool goesByPremium = line.Plan()->traits.unitLinked && !IsPension(*line.Plan());
+    const QVariant chosenSum = goesByPremium ? row.In().host->TypedValue(row, "SumAssured") : QVariant();
+    const bool comesBack = given == Given::Premium && HasTerms(line) && !chosenSum.isNull();
+    if (comesBack && chosenSum.value<Money>() != line.SumAssured) SetSum(line, chosenSum.value<Money>());
     // A premium that was typed for want of a rate, before the terms were complete, was meant for these terms.
     const bool completes = typed.lackedTerms && !row.Woke("SumAssured");
     if (const std::optional<PlanLine> priced = given ? PriceAnew(row, *given, typed, line) : std::nullopt)
@@ -254,6 +258,8 @@ void PriceLine(const LineTable& table, Row row)
     typed.lackedTerms = !HasTerms(line);
     typed.Keep(row);
     Store(table, row, line);
+    // A sum that this premium doesn't allow comes back with one that does.
+    if (!chosenSum.isNull() && row.Value("SumAssured") != chosenSum) row.In().host->NoteTyped(row, "SumAssured", chosenSum);
 }
 
 void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate, bool isForOtherLife)

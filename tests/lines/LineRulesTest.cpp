@@ -275,6 +275,25 @@ TEST_P(LineRulesTest, TheSumOfAUnitLinkedLineGoesByThePremiumsOfAYear)
     EXPECT_EQ(copy.Amount("SumAssured"), sumOf({"H"}));
 }
 
+// Of plan 180 the sum may be 20 times the premiums of a year. Before the mode is typed, they count as paid yearly.
+TEST_P(LineRulesTest, TheSumChosenForAUnitLinkedLineHoldsInWhateverOrderItIsTyped)
+{
+    db->Run("update InsurancePlan set UseInPresentation = 1 where PlanInternalNo = 180");
+    quotation.Set().Current()["HolderInternalNo"] = client;
+    std::vector<std::pair<QString, QVariant>> typed{{"Mode", "H"}, {"Premium", 20'000}, {"SumAssured", 5'00'000}, {"Term", 15}};
+    do {
+        const Row line = quotation.Set(quotationLines.name).Add();
+        line["CommencementDate"] = QDate(2007, 3, 1);
+        line["PlanInternalNo"] = 180;
+        QString order;
+        for (const auto& [column, value] : typed) {
+            line[column] = value;
+            order += column + ' ';
+        }
+        EXPECT_EQ(line.Amount("SumAssured"), 5'00'000) << qPrintable(order);
+    } while (std::ranges::next_permutation(typed, {}, &std::pair<QString, QVariant>::first).found);
+}
+
 TEST_P(LineRulesTest, ATermPlanKeepsNoMaturityAmount)
 {
     for (const bool inQuotation : {true, false}) {

@@ -10,6 +10,17 @@
 namespace plans {
 namespace {
 
+// In force to the end of its term, perhaps with its last premium in arrears, it stays so.
+bool WasKeptUp(const BenefitArgs& args, const PlanTraits& traits)
+{
+    BenefitArgs then = args;
+    then.AsOnDate = std::min(args.AsOnDate, args.DOC.addYears(args.Term));
+    return Timeline(then, traits).IsInForce();
+}
+
+// A policy that is paid up ends with its term, when it pays its value.
+bool HasEnded(const BenefitArgs& args, const PlanTraits& traits) { return args.AsOnDate >= args.DOC.addYears(args.Term) && !WasKeptUp(args, traits); }
+
 // Whether a proposer's premiums may be waived for so many years.
 bool MayWaive(int proposerAge, int years) { return years::Within(proposerAge, 18, 55) && proposerAge + years <= 70; }
 
@@ -84,7 +95,7 @@ public:
     {
         const Timeline t(args, traits);
         if (!args.Term || t.years < args.Term) return {};
-        if (!WasKeptUp(args)) return t.years == args.Term ? CalcPaidUpValue(args) : Money();
+        if (!WasKeptUp(args, traits)) return t.years == args.Term ? CalcPaidUpValue(args) : Money();
         BenefitArgs paid = args;
         paid.FUP = t.paidTo;
         paid.Years = t.years;
@@ -96,10 +107,9 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const bool over = args.AsOnDate >= t.maturity;
-        if (over && !WasKeptUp(args)) return {};    // a paid-up policy ended with the term
+        if (HasEnded(args, traits)) return {};
         const Money claim = TDMPlan::CalcDeathClaimValue(args);
-        if (!over || claim == 0) return claim;
+        if (args.AsOnDate < t.maturity || claim == 0) return claim;
         BenefitArgs then = args;
         then.OnDeath = true;
         then.Years = t.years;
@@ -108,7 +118,7 @@ public:
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         const Timeline t(args, traits);
-        if (args.AsOnDate >= t.maturity) return WasKeptUp(args) ? RoundAmount(Percent(args.SumAssured, 85)) : Money();
+        if (args.AsOnDate >= t.maturity) return WasKeptUp(args, traits) ? RoundAmount(Percent(args.SumAssured, 85)) : Money();
         const int yearsPaid = CompletedYears(args.DOC, std::min(args.AsOnDate, t.fup));
         if ((args.Mode != "P" || t.years <= 1) && yearsPaid < 3) return {};
         return GetAge(args.HolderBirthDate, args.DOC) > 12 ? TDMPlan::CalcGuaranteedSurrenderValue(args, working)
@@ -117,18 +127,10 @@ public:
     Money CalcSpecialSurrenderValue(const BenefitArgs& args, Working& working) const override
     {
         if (args.AsOnDate < args.DOC.addYears(args.Term)) return TDMPlan::CalcSpecialSurrenderValue(args, working);
-        return WasKeptUp(args) ? RoundAmount(Percent(args.SumAssured, 90)) : Money();
+        return WasKeptUp(args, traits) ? RoundAmount(Percent(args.SumAssured, 90)) : Money();
     }
 
 private:
-    // In force to the end of its term, perhaps with its last premium in arrears, it stays so.
-    bool WasKeptUp(const BenefitArgs& args) const
-    {
-        BenefitArgs then = args;
-        then.AsOnDate = std::min(args.AsOnDate, args.DOC.addYears(args.Term));
-        return Timeline(then, traits).IsInForce();
-    }
-
     const TDMPlan young{Young178()};
 };
 
@@ -192,6 +194,10 @@ public:
     {
         return PaidTo(args) <= GetBonusCalcDate(args) ? Money() : TDMPlan::CalcPaidUpValue(args);
     }
+    Money CalcDeathClaimValue(const BenefitArgs& args) const override
+    {
+        return HasEnded(args, traits) ? Money() : TDMPlan::CalcDeathClaimValue(args);
+    }
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&) const override
     {
         const Timeline t(args, traits);
@@ -214,7 +220,7 @@ public:
     {
         const Timeline t(args, traits);
         const bool lastDay = args.AsOnDate == t.maturity.addDays(-1);
-        return lastDay && t.status != "R" ? Money() : TDMPlan::CalcDeathClaimValue(args);
+        return lastDay && t.status != "R" ? Money() : PaysBackToChild::CalcDeathClaimValue(args);
     }
 };
 
@@ -232,7 +238,7 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         const Timeline t(args, traits);
-        const Money claim = TDMPlan::CalcDeathClaimValue(args);
+        const Money claim = PaysBackToChild::CalcDeathClaimValue(args);
         const bool paidBonus = args.AsOnDate >= args.DOC.addYears(args.Term - 5) && args.AsOnDate < t.maturity;
         if (!paidBonus || t.status == "L" || t.status == "R") return claim;
         return claim - CalcAccruedBonus(args, args.DOC.addYears(t.deathYears));

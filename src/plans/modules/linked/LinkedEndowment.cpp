@@ -89,12 +89,13 @@ PlanTraits Plan835()
     t.modeChecks = ForModes(Of::Premium, {{288, Is::Below, 20'000, 13'000, 8'000, 3'000}}, E);
     t.modeChecks.insert(t.modeChecks.begin(), {{209, Of::Premium, Is::NotMultiple, {250}, {.modes = E}},
                                                {119, Of::Premium, Is::NotMultiple, {1'000}, {.modes = AnyMode & ~E}}});
-    t.policyChecks = {
-        {.lines = {{290, Of::DaysSinceLaunch, Is::Below, {0}}}},
-        {.lines = {{270, Of::DaysOld, Is::Below, {90}}}},
-        {.lines = {{77, Of::NearestBirthday, Is::Above, {50}}}},
-        {Ask::Mode},
-        {.lines = {{8, Of::SumAssured, Is::NotMultiple, {10'000}}, {222, Of::SumAssured, Is::Below, {10, Base::AnnualPremium, 10'000}}}}};
+    t.policyChecks = {{.lines = {{290, Of::DaysSinceLaunch, Is::Below, {0}}}},
+                      {.lines = {{270, Of::DaysOld, Is::Below, {90}}}},
+                      {.lines = {{77, Of::NearestBirthday, Is::Above, {50}}}},
+                      {Ask::Mode},
+                      {.lines = {{8, Of::SumAssured, Is::NotMultiple, {10'000}},
+                                 {222, Of::SumAssured, Is::Below, {10, Base::AnnualPremium, 10'000}},
+                                 {133, Of::SumAssured, Is::Above, {10, Base::AnnualPremium, 10'000}}}}};
 
     t.riskStart = {{{.age = {INT_MIN, 7}}, {.untilAge = 8, .years = 2}}};
     t.riskAge = DeathTraits::PlanBirthday;

@@ -246,7 +246,8 @@ TEST_F(ChildrensIncome, DeathClaims)
                  {184, 3, 15, 108, 100, 0, 1'36'000},  {184, 3, 15, 132, 130, 0, 1'00'000}, {185, 3, 15, 132, 130, 0, 1'44'000},
                  {184, 3, 15, 180, 180, -1, 1'00'000}, {185, 3, 15, 180, 180, -1, 0},       {185, 3, 15, 180, 263, 0, 1'00'000},
                  {185, 3, 15, 180, 264, 0, 0},         {185, 3, 15, 12, 30, 0, 0},          {184, 3, 15, 12, 200, 0, 0},
-                 {178, 5, 15, 60, 180, 0, 0},          {178, 5, 15, 60, 181, 0, 0}};    // paid up: its share was paid at the end of the term
+                 {178, 5, 15, 60, 180, 0, 0},          {178, 5, 15, 60, 181, 0, 0},    // paid up: its share was paid at the end of the term
+                 {184, 3, 15, 72, 181, 0, 0},          {185, 3, 15, 72, 181, 0, 0},         {185, 3, 15, 168, 190, 0, 1'00'000}};
     for (const auto& c : cases) {
         BenefitArgs args = At(c.age, c.term, c.paid, c.gone);
         args.AsOnDate = args.AsOnDate.addDays(c.days);
