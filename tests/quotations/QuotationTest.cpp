@@ -706,6 +706,34 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
     EXPECT_EQ(RefusalOf([&] { LinesAsShown(Quotation(), quotationLines, key); }), putRightSinceSaved) << "Nobody sells plan 814 at this age.";
 }
 
+// A minor has no accident cover. Nobody has chosen that.
+TEST_P(Quotations, AStoredOneGetsAccidentCoverWithABirthDateThatMakesItsHolderAnAdult)
+{
+    LoadRates();
+    const auto isBorn = [&](QDate born) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", born}, {"key", int(client)}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    };
+    for (const bool isOpen : {true, false})
+        for (const bool isMinor : {true, false}) {
+            isBorn(Today().addYears(isMinor ? -17 : -30));
+            const std::unique_ptr<EntityModule> module = MakeModule(*db, Quotation());
+            module->FormRefresh();
+            module->Set().Current()["HolderInternalNo"] = client;
+            module->Set().Current()["ProposerInternalNo"] = wife;
+            const Row line = module->Set("QuotationDetail").Add();
+            for (const auto& [column, value] : Values{{"PlanInternalNo", 814}, {"Term", 20}, {"SumAssured", 5'00'000}}) line[column] = value;
+            if (!isMinor) line["AccidentAmount"] = Money();
+            EXPECT_EQ(line.Amount("AccidentAmount"), 0);
+            module->FormSave();
+            const QVariant key = module->Key();
+            if (isOpen) module->FormShowRecord(key);
+            isBorn(Today().addYears(-18));
+            if (!isOpen) module->FormShowRecord(key);
+            EXPECT_EQ(module->Set("QuotationDetail").At(0).Amount("AccidentAmount"), isMinor ? 5'00'000 : 0) << isOpen << ": the adult wanted none";
+        }
+}
+
 TEST_P(Quotations, WhatAnOptionCostsIsAddedToTheTypedPremiumAlsoWithAnotherTerm)
 {
     LoadRates();

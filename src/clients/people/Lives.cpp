@@ -104,7 +104,25 @@ private:
         hasFollowed = true;
         SavedPeople people = told.first;
         people.arePutRight = true;
+        ForgetCoverOfMinors();
         follow(row, people, told.second);
+    }
+
+    // A minor has no accident cover. So nobody has chosen to have none for him, and it follows once he is an adult.
+    void ForgetCoverOfMinors()
+    {
+        const QDate written = Set("InsuranceTransaction").Current().Date("Date");
+        for (const entity::Table& table : entity.tables) {
+            RecordSet& set = Set(table.as.isEmpty() ? table.name : table.as);
+            if (set.ColumnIndex("AccidentAmount") < 0) continue;
+            for (const Row& row : set.Rows()) {
+                const auto life = lives.find((set.ColumnIndex("HolderInternalNo") < 0 ? Set().Current() : row).Int("HolderInternalNo"));
+                const QDate born = life == lives.end() ? QDate() : QDate::fromString(life->second.first.left(10), Qt::ISODate);
+                const QDate begins = set.ColumnIndex("CommencementDate") < 0 ? written : row.Date("CommencementDate");
+                const bool wasMinor = born.isValid() && born.addYears(fullAge) > begins;
+                if (wasMinor && row.Amount("AccidentAmount") == 0) set.host->NoteTyped(row, "AccidentAmount", {});
+            }
+        }
     }
 
     // Whoever is named keeps the life by which he was priced first.

@@ -1097,6 +1097,27 @@ TEST_P(Proposals, ArePricedAnewWhenABirthDateWasPutRightSinceTheyWereSaved)
     }
 }
 
+// A minor has no accident cover. Nobody has chosen that.
+TEST_P(Proposals, AStoredOneGetsAccidentCoverWithABirthDateThatMakesTheLifeAssuredAnAdult)
+{
+    const auto correct = [&](int years) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", Today().addYears(-years)}, {"key", int(client)}});
+    };
+    for (const bool isMinor : {true, false}) {
+        correct(isMinor ? 17 : 30);
+        const std::unique_ptr<EntityModule> saved = MakeModule(*db, Proposal());
+        Begin(*saved, Usual());
+        Fill(*saved, {{"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"Premium", 9'000}});    // The tariff has no rates for these ages.
+        if (!isMinor) Fill(*saved, {{"AccidentAmount", 0}});
+        ASSERT_EQ(saved->Set().Current().Amount("AccidentAmount"), 0);
+        ASSERT_EQ(Save(*saved), "");
+        const QVariant key = saved->Key();
+        correct(18);
+        saved->FormShowRecord(key);
+        EXPECT_EQ(saved->Set().Current().Amount("AccidentAmount"), isMinor ? 2'00'000 : 0) << "The adult wanted none.";
+    }
+}
+
 // A year later the life is a year older. What the insurer has asked for otherwise was typed, and stays.
 TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
 {
