@@ -12,13 +12,15 @@ namespace {
 
 constexpr auto noLongerAllowed = "The plan no longer allows all that was chosen. Please check riders and options.";
 
-void FitTerms(PlanLine& line)
+void FitTerms(PlanLine& line, const TypedTerms& typed)
 {
     const auto isOffered = [](const Allowed& terms, int years) { return !terms || std::ranges::count(*terms, years); };
+    if (typed.term && isOffered(AllowedTerms(line), typed.term)) line.Term = typed.term;
     if (const Allowed terms = AllowedTerms(line); !isOffered(terms, line.Term)) {
         if (terms->size() != 1) return;    // Paying term and mode go with the term that has still to be chosen.
         line.Term = terms->front();
     }
+    if (typed.payingTerm && isOffered(AllowedPayingTerms(line), typed.payingTerm)) line.PremiumPayingTerm = typed.payingTerm;
     if (const Allowed terms = AllowedPayingTerms(line); !isOffered(terms, line.PremiumPayingTerm)) {
         if (isOffered(terms, line.Term))
             line.PremiumPayingTerm = line.Term;    // Most are paid to the end.
@@ -93,10 +95,10 @@ void RenewWaivers(PlanLine& line)
     }
 }
 
-void FitToAge(PlanLine& line, bool keepsAccidentCover)
+void FitToAge(PlanLine& line, bool keepsAccidentCover, const TypedTerms& typed)
 {
     const PlanLine before = line;
-    FitTerms(line);
+    FitTerms(line, typed);
     SetSum(line, line.SumAssured);
     if (keepsAccidentCover) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
     FitBonus(line, before);

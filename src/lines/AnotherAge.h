@@ -3,10 +3,15 @@
 
 namespace lines {
 
+// What the user has typed; 0 where a choice was filled in. A wrong age may have cut it.
+struct TypedTerms {
+    int term = 0, payingTerm = 0;
+};
+
 // The birth date of one of the line's people was put right. What was chosen stays as far as the plan allows it at the age that he has now, and the
 // user is told of riders and options that had to change. A term that the plan no longer offers gives way to the only one that it does, else it stays.
-// The price is still the former one. An accident cover that was not chosen is the largest again.
-void FitToAge(PlanLine& line, bool keepsAccidentCover = true);
+// Terms that were typed come back where it does. The price is still the former one. An accident cover that was not chosen is the largest again.
+void FitToAge(PlanLine& line, bool keepsAccidentCover = true, const TypedTerms& typed = {});
 // Gives each waiver of premiums the terms and the sum that it has for the proposer's age now. Tells the user if he can't have it.
 void RenewWaivers(PlanLine& line);
 

@@ -120,7 +120,8 @@ void FollowRecords(const LineTable& table, Row row)
         PlanLine line = table.Read(row);
         if (!line.Plan()) return;
         const bool isFoundPension = IsPension(*line.Plan()) && TypedFigures(row).given != Given::Sum;    // It has no cover of its own accord.
-        FitToAge(line, isFoundPension || entity::IsTyped(row, "AccidentAmount"));
+        const auto typed = [&](const QString& column) { return row.In().host->TypedValue(row, table.Column(column)).toInt(); };
+        FitToAge(line, isFoundPension || entity::IsTyped(row, "AccidentAmount"), {typed("Term"), typed("PremiumPayiTerm")});
         const Allowed terms = AllowedTerms(line);
         const bool hasTerm = !terms || std::ranges::count(*terms, line.Term), hasTerms = AreTermsOffered(line);
         if (!hasTerms) line.PremiumPayingTerm = 0;    // The user has to choose them anew. Until then there is no price.

@@ -706,6 +706,29 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
     EXPECT_EQ(RefusalOf([&] { LinesAsShown(Quotation(), quotationLines, key); }), putRightSinceSaved) << "Nobody sells plan 814 at this age.";
 }
 
+// The record doesn't go back past a window, so the terms that were typed have to come back by themselves.
+TEST_P(Quotations, TheTermTypedComesBackThoughARiderWasTickedWhileABirthDateWasWrong)
+{
+    LoadRates();
+    const auto isBorn = [&](int years) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", Today().addYears(-years)}, {"key", int(client)}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    };
+    isBorn(52);
+    const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation());
+    open->FormRefresh();
+    open->Set().Current()["HolderInternalNo"] = client;
+    const Row line = open->Set("QuotationDetail").Add();
+    for (const auto& [column, value] : Values{{"PlanInternalNo", 836}, {"Term", 21}, {"SumAssured", 5'00'000}}) line[column] = value;
+    const Money bonus = line.Amount("Bonus");
+    isBorn(57);
+    ASSERT_EQ(line.Int("Term"), 16) << "the only one at that age";
+    TickRider(line, plans::newCriticalIllness, 1'00'000);
+    isBorn(52);
+    EXPECT_EQ(line.Int("Term"), 21);
+    EXPECT_EQ(line.Amount("Bonus"), bonus);
+}
+
 // A minor has no accident cover. Nobody has chosen that.
 TEST_P(Quotations, AStoredOneGetsAccidentCoverWithABirthDateThatMakesItsHolderAnAdult)
 {
