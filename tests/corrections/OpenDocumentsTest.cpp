@@ -60,8 +60,9 @@ QStringList DifferencesAfterWrongRecords(const Document& document, unsigned seed
     story = {document.name + ", with wrong records:"};
     Entry corrected(document, story);
     {
-        const WrongRecords wrong(Db(), dice);
+        WrongRecords wrong(Db(), dice);
         typeAll(corrected);
+        if (dice.Chance(50)) wrong.MakeOthersWrong(dice);
     }
     story << "with the right ones:";
     Entry right(document, story);
@@ -86,7 +87,11 @@ QStringList ChangedBy(const std::function<void(Dice&)>& meanwhile, const Documen
 // The records of some people are made wrong and put right again.
 QStringList TracesOfWrongRecords(const Document& document, unsigned seed, QStringList& story)
 {
-    return ChangedBy([](Dice& dice) { const WrongRecords wrong(Db(), dice); }, document, seed, story);
+    const auto meanwhile = [](Dice& dice) {
+        WrongRecords wrong(Db(), dice);
+        if (dice.Chance(50)) wrong.MakeOthersWrong(dice);
+    };
+    return ChangedBy(meanwhile, document, seed, story);
 }
 
 // Another desk saves something else. All that is heard of it is that people, too, may have been changed.
@@ -257,6 +262,10 @@ TEST_P(OpenDocuments, OpenAsTheyWereSaved)
     // A grid may begin with an empty line.
     compare(ofPlans, [](Entry& entry) { return ShownBy(*entry.module).filter(QRegularExpression("^(?!PolicyProposalUnit|PendingApplications)")); });
     // A deposit or a claim also shows the policy, which its save changes. Its status and its units follow by themselves, and a loan ends with the
-    // next.
-    compare(others, [](Entry& entry) { return entry.Stored().filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|Unit)|Loan: ToDate)")); });
+    // next. Interest that is paid ahead belongs to what is left of the loan once a part is repaid.
+    compare(others, [](Entry& entry) {
+        return entry.Stored()
+            .replaceInStrings(QRegularExpression("^LoanInterestDue: LoanInternalNo = \"\\d+\"(, )?"), "LoanInterestDue: ")
+            .filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|Unit)|Loan: ToDate)"));
+    });
 }

@@ -187,7 +187,9 @@ QStringList TracesOfSaved(const Dialog& dialog, size_t slip, unsigned seed, cons
     bool isStored = false;
     QStringList traces = saved.By([&] { SaveWithSlip(dialog, key, slip, dice, story, isStored); });
     if (!isStored || !(story + traces).filter(namesTheCause).isEmpty()) return {};
-    if (!traces.filter("QuotationDetailRider row gone").isEmpty()) return {};    // He ticks the riders of the right plan anew.
+    // He ticks the riders of the right plan anew.
+    const bool isOtherPlan = dialog.document.inputs[slip].name.endsWith("PlanInternalNo");
+    if (!traces.filter(isOtherPlan ? "Rider row gone" : "QuotationDetailRider row gone").isEmpty()) return {};
     traces.removeIf([](const QString& trace) { return trace.contains(staysRightly); });
     return traces;
 }

@@ -11,23 +11,37 @@ class WrongRecords {
 public:
     WrongRecords(Database& db, sample::Dice& dice) : db(db), isOtherDesk(dice.Chance(50))
     {
-        const QDate born = Today().addYears(-dice.Roll(1, 60)).addDays(-dice.Roll(0, 364));
         db.Execute("create temporary table RightRecord as select MemberInternalNo, BirthDate, Sex, PrintName, AnnualIncome from Member");
+        MakeWrong(dice);
+    }
+    ~WrongRecords()
+    {
+        PutRight();
+        db.Execute("drop table RightRecord");
+        Tell();
+    }
+    // Some are put right, and others are wrong from now on, or in another way.
+    void MakeOthersWrong(sample::Dice& dice)
+    {
+        PutRight();
+        MakeWrong(dice);
+    }
+
+private:
+    void MakeWrong(sample::Dice& dice)
+    {
+        const QDate born = Today().addYears(-dice.Roll(1, 60)).addDays(-dice.Roll(0, 364));
         db.Run("update Member set BirthDate = :born, Sex = :sex, PrintName = 'Somebody', "
                "AnnualIncome = case when AnnualIncome > 0 then 77000 else AnnualIncome end where BirthDate is not null and MemberInternalNo % :every "
                "= 0",
                {{"born", dice.Chance(10) ? QVariant() : born}, {"sex", dice.Chance(50) ? "M" : "F"}, {"every", dice.Roll(1, 3)}});
         Tell();
     }
-    ~WrongRecords()
+    void PutRight()
     {
         db.Run("update Member set BirthDate = r.BirthDate, Sex = r.Sex, PrintName = r.PrintName, AnnualIncome = r.AnnualIncome "
                "from RightRecord as r where r.MemberInternalNo = Member.MemberInternalNo");
-        db.Execute("drop table RightRecord");
-        Tell();
     }
-
-private:
     void Tell()
     {
         QVariantList people;
