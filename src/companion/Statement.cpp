@@ -62,6 +62,16 @@ static void Complete(Database& db, CheckedRows& list)
     add("Age", [](const NamedValues&) { return QVariant(); });    // That of the day on which he is wished well.
 }
 
+// Whoever is left of a couple is asked for neither premiums nor interest on a policy that the first death has ended.
+static void AskNothingAfterDeath(Database& db, CheckedRows& list)
+{
+    if (!list.columns.contains("ActualPremium", Qt::CaseInsensitive) && !list.columns.contains("InterestAmount", Qt::CaseInsensitive)) return;
+    QSet<int> ended;
+    for (QSqlQuery policy = db.Run("select p.PolicyPropInternalNo from PolicyProposal as p where " + isLeftToClaim); policy.next();)
+        ended << policy.value(0).toInt();
+    std::erase_if(list.rows, [&](const NamedValues& row) { return ended.contains(row.Int("PolicyPropInternalNo")); });
+}
+
 CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int scheduleID, int statementID, QDate execOn, QDate next)
 {
     RecordSet schedules(db, "select * from SMSSchedule where SMSScheduleID = :schedule");
@@ -87,6 +97,7 @@ CheckedRows ResolveScheduleSQL(Database& db, const QString& statement, int sched
     const sms::Payers payers(db);
     for (NamedValues& row : list.rows) payers.Address(row);
     std::erase_if(list.rows, [&](const NamedValues& row) { return dead.contains(row.Int("MemberInternalNo")); });
+    AskNothingAfterDeath(db, list);
     Complete(db, list);
     return list;
 }

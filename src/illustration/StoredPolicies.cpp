@@ -84,6 +84,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Stored = std::make_shared<PolicyOverTime>(found, parts.value(key));
         policy.Terms = policy.Stored->terms;
         policy.Waived = waived.value(key);
+        if (found.Has("EndedOn")) policy.Waived = {found.Date("EndedOn"), QDate(9999, 1, 1)};    // A death has ended its premiums.
         ledger::SetRiders(policy, policy.Riders, policy.Terms);
         if (policy.Terms.HaveChanged())
             std::tie(policy.Term, policy.PremiumPayingTerm) = std::tie(policy.Stored->args.Term, policy.Stored->args.PremiumPayingTerm);

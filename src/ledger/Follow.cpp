@@ -293,8 +293,9 @@ Keys PoliciesOfTheDead(Database& db, const std::vector<Row>& changed)
             add(people, row, "DiedInternalNo"), add(claimed, row, "PolicyPropInternalNo");
         if (table == "PolicyProposal") add(people, row, "HolderInternalNo");
     }
-    return KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo in (:people) or HolderInternalNo in "
-                         "(select HolderInternalNo from PolicyProposal where PolicyPropInternalNo in (:claimed))",
+    const QString dead = " in (select MemberInternalNo from Member where MemberInternalNo in (:people) union "
+                         "select HolderInternalNo from PolicyProposal where PolicyPropInternalNo in (:claimed))";
+    return KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo" + dead + " or JointHolderInternalNo" + dead,
                          {{"people", List(people)}, {"claimed", List(claimed)}}));
 }
 }

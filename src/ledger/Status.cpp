@@ -41,7 +41,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
                                "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
                                "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end, " +
-                               holderDiedOn +
+                               deathEndedOn +
                                " from PolicyProposal p "
                                "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
@@ -136,7 +136,7 @@ void SetStatusSince(Database& db, QDate lastRun)
     const std::vector<int> alwaysAsked = plans::PlansWhere(
         [](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk || plan.standing.yearsToPaidUp == plans::Standing::Never; });
     Renew(db,
-          "case when p.PolicyStatus in ('E', 'F') or (p.PolicyStatus in ('L', 'R', 'M') and p.HolderInternalNo in " + peopleWhoDied +
+          "case when p.PolicyStatus in ('E', 'F') or (p.PolicyStatus in ('L', 'R', 'M') and " + deathHasEnded +
               ") then true "
               "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
           {{"today", Today()}, {"always", QVariantList(alwaysAsked.begin(), alwaysAsked.end())}});

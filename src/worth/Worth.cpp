@@ -276,7 +276,7 @@ QString Worth::Columns()
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
         (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, )" +
-           "case when coalesce(p.PolicyStatus, '') not in ('C', 'S') then " + holderDiedOn + " end as EndedOn";
+           "case when coalesce(p.PolicyStatus, '') not in ('C', 'S') then " + deathEndedOn + " end as EndedOn";
 }
 
 QString Worth::Joins()
@@ -290,6 +290,7 @@ Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, PartsOf(policy)) {}
 Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(policy, asOn, parts))
 {
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
+    isLeftToClaim = policy.Date("EndedOn").isValid() && policy.Date("EndedOn") <= asOn;
     const QDate paidToday = args.FUP;
     const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
     if (args.Mode != "P" && (asOn < Today() || hasWaiver)) args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
@@ -322,6 +323,8 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
 
 Worth Worth::Of(Row policy, QDate asOn)
 {
+    if (const QDate ended = policy.Date("EndedOn"); ended.isValid() && ended < asOn)
+        return Worth(policy, ended);    // So it stands until it is claimed.
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
     return asOn > Today() && plan && plan->traits.unitLinked ? OnPayday(policy, asOn) : Worth(policy, asOn);
 }
@@ -398,6 +401,7 @@ bool Worth::IsPaidOut() const
 }
 
 Figure Worth::Left(const Rule& rule) const { return isClosed || IsPaidOut() ? Money() : Ask(rule); }
+Figure Worth::InLife(const Rule& rule) const { return isLeftToClaim ? Money() : Left(rule); }
 
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
@@ -461,7 +465,7 @@ Figure Worth::Payout() const
 // The insurer lends on what a policy could be surrendered for; a few pensions are lent on their purchase price.
 Figure Worth::Loan() const
 {
-    return Left([](const Worth& w) {
+    return InLife([](const Worth& w) {
         const BenefitArgs saving = w.Saving();
         const bool hasValue = w.plan->traits.loan.of == plans::Loan::SumAssured || w.plan->CalcSurrenderValue(saving) > 0;
         return hasValue ? w.plan->CalcLoanAmount(saving) : Money();
@@ -470,7 +474,7 @@ Figure Worth::Loan() const
 
 Figure Worth::SurrenderValue(Working& working) const
 {
-    return Left([&](const Worth& w) { return w.plan->CalcSurrenderValue(w.Saving(), working); });
+    return InLife([&](const Worth& w) { return w.plan->CalcSurrenderValue(w.Saving(), working); });
 }
 
 Figure Worth::FinalBonus(int years) const
@@ -486,7 +490,7 @@ Figure Worth::FinalBonus(int years) const
 // The formulas give parts also while the policy has no value yet.
 Figure Worth::Part(const std::function<Money(const BenefitArgs&)>& part) const
 {
-    return Left([&](const Worth& w) {
+    return InLife([&](const Worth& w) {
         const BenefitArgs saving = w.Saving();
         {
             RateWatch ofWhole;

@@ -84,16 +84,18 @@ public:
 
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
-    bool isClosed = false;    // It was surrendered or ended by a claim: nothing is left but what it paid before.
-    bool fundLacksCharges;    // The tariff has no rates for some of them, so the units in `args` are too many.
+    bool isClosed = false;         // It was surrendered or ended by a claim: nothing is left but what it paid before.
+    bool isLeftToClaim = false;    // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
+    bool fundLacksCharges;         // The tariff has no rates for some of them, so the units in `args` are too many.
 
 private:
     plans::BenefitArgs Saving() const;
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
     using Rule = std::function<Money(const Worth&)>;
     Figure Ask(const Rule& rule) const;
-    Figure Left(const Rule& rule) const;    // 0 for a closed policy
-    bool IsPaidOut() const;                 // Its premiums have stopped, and the insurer has paid out its fund.
+    Figure Left(const Rule& rule) const;      // 0 for a closed policy
+    Figure InLife(const Rule& rule) const;    // nor after a death
+    bool IsPaidOut() const;                   // Its premiums have stopped, and the insurer has paid out its fund.
     Figure Covers(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), Money accidentBenefit) const;
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;

@@ -770,6 +770,11 @@ TEST_P(WhatAPolicyIsWorth, IsLeftToTheHeirsToClaim)
     isJoint(99);
     EXPECT_EQ(askingForPremiums(), 0) << "The first death of a couple ends their premiums.";
     EXPECT_EQ(promisingMaturity(), 5) << "It is hers.";
+    const auto died = [&](const QVariant& who) { db->Run("update Maturity set DiedInternalNo = :who", {{"who", who}}); };
+    died(99);
+    EXPECT_EQ(askingForPremiums(), 0) << "whoever of them it was";
+    EXPECT_EQ(promisingMaturity(), 5);
+    died({});
     isJoint({});
     db->Run("update InsuranceTransaction set Date = :later where TransactionInternalNo in (select MaturityInternalNo from Maturity)",
             {{"later", matures}});

@@ -92,6 +92,18 @@ TEST_P(Status, APolicyLeftToClaimStaysAsItWasOnTheDayOfTheDeath)
     EXPECT_EQ(letter(), lapsed);
 }
 
+TEST_P(Status, ACouplesPolicyStaysAsItWasOnTheDayOfTheFirstDeath)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 2}, {"Name", "Bela"}, {"BirthDate", D("1.1.1985")}});
+    const int both = Policy("Y", D("1.7.2022"), 20, 5'000, D("1.7.2023"), {{"JointHolderInternalNo", 2}}),
+              hers = Policy("Y", D("1.1.2015"), 20, 5'000, D("1.1.2025"), {{"HolderInternalNo", 2}});
+    EXPECT_EQ(Letter(both), "L");
+    const int claim = Enter("Maturity", "CLA", D("1.6.2023"), {{"PolicyPropInternalNo", hers}, {"MaturityType", "DT"}});
+    EXPECT_EQ(Letter(both), "I");
+    ledger::spdMaturity(*db, claim);
+    EXPECT_EQ(Letter(both), "L");
+}
+
 TEST_P(Status, AWholeLifePolicyRunsToTheAgeOf100)
 {
     const int policy = Policy("Y", D("1.6.2000"), 15, 5'000, D("1.6.2015"), {{"Term", 0}});    // the holder was 20

@@ -4,6 +4,7 @@
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/Templates.h"
 #include "companion/Schedule.h"
+#include "core/People.h"
 #include "fixtures/SampleTest.h"
 #include "home/HomeList.h"
 #include "platform/forms/ScreenWindows.h"
@@ -226,6 +227,26 @@ TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheSpouseIsAsked)
     EXPECT_EQ(isAsked(), "");
     db.Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", own);
     db.Run("delete from PolicyProposalHolder where PolicyProposalHolderInternalNo = 900001");
+}
+
+// Their premiums end with the first death, whosever it is.
+TEST_P(WhoHasDied, OfACoupleLeavesTheOtherOneUnasked)
+{
+    QSqlQuery joint = db.Run("select PolicyPropInternalNo, JointHolderInternalNo, LastUnPaidPremium from PolicyProposal where PolicyStatus = 'I' "
+                             "and LastUnPaidPremium > :today and JointHolderInternalNo not in " +
+                                 peopleWhoDied + " order by 1 limit 1",
+                             {{"today", Today()}});
+    ASSERT_TRUE(joint.next());
+    const int couples = joint.value(0).toInt();
+    const QDate aWeekBefore = Normal(Type::Date, joint.value(2)).toDate().addDays(-7);
+    const auto isAsked = [&] {
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = 1").toString();
+        const auto rows = companion::ResolveScheduleSQL(db, sql, 0, 1, aWeekBefore).rows;
+        return std::ranges::any_of(rows, [&](const NamedValues& row) { return row.Int("PolicyPropInternalNo") == couples; });
+    };
+    EXPECT_TRUE(isAsked());
+    Dies(joint.value(1));
+    EXPECT_FALSE(isAsked());
 }
 
 TEST_P(WhoHasDied, HasAFamilyWhoseLettersGoToTheEldestWhoLives)

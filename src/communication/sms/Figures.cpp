@@ -48,9 +48,9 @@ plans::Arrears Without(plans::Arrears owed, const plans::Arrears& before)
 }
 
 // A premium that the bank has not got falls to its next monthly debit. As with due dates, a day that a short month has cut doesn't spring back.
-QDate NextDebitDay(QDate due)
+QDate NextDebitDay(QDate due, QDate from = Today())
 {
-    while (due.isValid() && RoundToReminderDay(due) < Today()) due = due.addMonths(1);
+    while (due.isValid() && RoundToReminderDay(due) < from) due = due.addMonths(1);
     return RoundToReminderDay(due);
 }
 }
@@ -87,6 +87,19 @@ plans::Arrears GetDebit(const NamedValues& row, QDate debitDay)
         (isTaken ? last : before) = due.Date;
     }
     return last.isValid() ? Without(plans::GetArrears(policy, last), plans::GetArrears(policy, before)) : plans::Arrears();
+}
+
+bool HaveFiguresChanged(const QString& policyNo, QDate writtenOn)
+{
+    const int key = Db().Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
+    plans::UnpaidPolicy policy = plans::ReadUnpaidPolicies({key}, Today()).value(key);
+    if (policy.Dues.empty()) return false;
+    if (IsPaidByBank(policyNo, policy.FUP) && GetDebitDay(policyNo, policy.FUP).isValid()) return NextDebitDay(policy.FUP, writtenOn) < Today();
+    const auto owedOn = [&](QDate day) {
+        policy.AsOnDate = day;
+        return plans::GetArrears(policy, std::max(policy.FUP, day)).Total();
+    };
+    return owedOn(writtenOn) != owedOn(Today());
 }
 
 void SetOwed(NamedValues& row, const plans::Arrears& owed)

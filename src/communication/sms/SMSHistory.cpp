@@ -1,3 +1,4 @@
+#include "communication/sms/Figures.h"
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/People.h"
@@ -25,46 +26,73 @@ bool IsOwed(const QString& policyNo, const QString& since, const QString& kind)
     return Db().Int("select count(*) from (select 'P' as Kind, d.DueDate from PolicyProposal as p join InsuranceTransaction as t "
                     "on t.TransactionInternalNo = p.PolicyPropInternalNo join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo "
                     "where p.PolicyNo = :number and d.PremiumAmount > coalesce(d.AdjustAmount, 0) and " +
-                        plans::OwesPremiums() +
-                        "union all select 'L', d.DueDate from PolicyProposal as p join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                        plans::OwesPremiums() + "and not " + isLeftToClaim +
+                        " union all select 'L', d.DueDate from PolicyProposal as p join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
                         "join LoanInterestDue as d on d.LoanInternalNo = l.LoanInternalNo where p.PolicyNo = :number and p.PolicyStatus not in "
-                        "('C', 'S') and d.InterestPaymentInternalNo is null "
-                        "union all select 'P', d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
+                        "('C', 'S') and d.InterestPaymentInternalNo is null and not " +
+                        isLeftToClaim +
+                        " union all select 'P', d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
                         "p.OtherPolicyInternalNo where p.PolicyNo = :number and d.OtherPremiumDepositInternalNo is null) as owed "
                         "where DueDate <= :since and Kind = :kind",
                     {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}, {"kind", kind}});
 }
 
-// Whether the dues that a message asks for are still open. A schedule names them by member, policy and date, all else by kind, number and date.
-bool IsStillOwed(Row message)
+struct AskedDue {
+    QString kind, policyNo, since;
+};
+
+// What a message asks for. A schedule names it by member, policy and date, all else by kind, number and date.
+std::vector<AskedDue> DuesOf(Row message)
 {
+    std::vector<AskedDue> dues;
     const QString schedule = message.Text("Type");
-    if (!schedule.isEmpty() && schedule != "P" && schedule != "L") return true;
-    return std::ranges::all_of(message.Text("Subject").split('\n', Qt::SkipEmptyParts), [&](const QString& due) {
+    if (!schedule.isEmpty() && schedule != "P" && schedule != "L") return dues;
+    for (const QString& due : message.Text("Subject").split('\n', Qt::SkipEmptyParts)) {
         const QString policy = due.section(' ', 1, -2),
                       number = schedule.isEmpty()
                                    ? policy
                                    : Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.toInt()}})
                                          .toString();
-        return number.isEmpty() || IsOwed(number, due.section(' ', -1), schedule.isEmpty() ? due.section(' ', 0, 0) : schedule);
-    });
+        if (!number.isEmpty()) dues.push_back({schedule.isEmpty() ? due.section(' ', 0, 0) : schedule, number, due.section(' ', -1)});
+    }
+    return dues;
 }
 
-// While the messages waited for the gateway, a client may have paid or died.
+// While the messages waited for the gateway, a client may have paid or died, a late fee may have grown, or the bank may have taken its debit.
 QString WithdrawOutdated(const Rows& month)
 {
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
-    QVariantList written, scheduled;
-    RecordSet waiting(Db(), "select SMSID, Subject, MemberInternalNo, q.SMSScheduleID, s.Type from SMSQueue as q left join SMSSchedule as s "
-                            "on s.SMSScheduleID = q.SMSScheduleID where SentID is null and SentOn is null and AppointmentInternalNo is null and " +
+    QVariantList settled, changed, scheduled;
+    RecordSet waiting(Db(), "select SMSID, Subject, MemberInternalNo, ReceivedOn as QueuedOn, q.SMSScheduleID, s.Type from SMSQueue as q "
+                            "left join SMSSchedule as s on s.SMSScheduleID = q.SMSScheduleID "
+                            "where SentID is null and SentOn is null and AppointmentInternalNo is null and " +
                                 month.sql);
     waiting.Open(month.values);
-    for (const Row& row : waiting.Rows())
-        if (dead.contains(row.Value("MemberInternalNo")) || !IsStillOwed(row)) (row.Has("SMSScheduleID") ? scheduled : written) << row.Value("SMSID");
-    if (written.isEmpty() && scheduled.isEmpty()) return {};
-    Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", written}}}, "It was not sent, since the client has paid or died meanwhile");
-    Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", scheduled}}}, deleted);    // Its schedule may tell it again, should it be true once more.
-    return Tr("%1 message(s) were left out, since the client has paid or died meanwhile").arg(written.size() + scheduled.size());
+    for (const Row& row : waiting.Rows()) {
+        const std::vector<AskedDue> dues = DuesOf(row);
+        const QDate written = row.Value("QueuedOn").toDateTime().date();
+        const auto isOwed = [](const AskedDue& due) { return IsOwed(due.policyNo, due.since, due.kind); };
+        const auto hasChanged = [&](const AskedDue& due) { return due.kind == "P" && HaveFiguresChanged(due.policyNo, written); };
+        if (dead.contains(row.Value("MemberInternalNo")) || !std::ranges::all_of(dues, isOwed))
+            settled << row.Value("SMSID");
+        else if (written < Today() && std::ranges::any_of(dues, hasChanged))
+            changed << row.Value("SMSID");
+        else
+            continue;
+        if (row.Has("SMSScheduleID")) scheduled << row.Value("SMSID");
+    }
+    QStringList told;
+    const auto withdraw = [&](const QVariantList& rows, const QString& why, const QString& note) {
+        if (rows.isEmpty()) return;
+        Withdraw(Db(), {"SMSID in (:outdated)", {{"outdated", rows}}}, why);
+        if (!note.isEmpty()) told << Tr(note).arg(rows.size());
+    };
+    withdraw(scheduled, deleted, {});    // Its schedule may tell it again, should it be true once more.
+    withdraw(settled, "It was not sent, since the client has paid or died meanwhile",
+             "%1 message(s) were left out, since the client has paid or died meanwhile");
+    withdraw(changed, "It was not sent, since its amount or date is out of date",
+             "%1 message(s) were left out, since their amount or date is out of date. Please send new ones");
+    return told.join('\n');
 }
 
 void SendPending(const ChosenRows& list, Screens& screens)

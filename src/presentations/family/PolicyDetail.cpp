@@ -110,9 +110,8 @@ void AddAccidentCover(PolicyDetail& detail)
 void AddPresentValues(PolicyDetail& detail)
 {
     const Worth& today = detail.policy.today;
-    const bool isToClaim = detail.policy.dayOfDeath.isValid();    // The cover is due, and nobody can surrender the policy or borrow on it any more.
-    detail.surrenderValue = isToClaim ? Figure(0) : today.SurrenderValue();
-    detail.loanAvailable = isToClaim ? Figure(0) : today.Loan();
+    detail.surrenderValue = today.SurrenderValue();
+    detail.loanAvailable = today.Loan();
     detail.vestedBonus = today.VestedBonus();
     detail.riskCover = today.RiskCover();
     AddAccidentCover(detail);
@@ -262,8 +261,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
     for (const PolicyDetail& detail : details) {
         progress.Step();
         const StoredPolicy& policy = detail.policy;
-        const bool hasDied = policy.IsLeftToClaim() || (policy.dayOfDeath.isValid() && detail.holderKey == policy.args.HolderInternalNo);
-        if (!policy.plan || hasDied) continue;
+        if (!policy.plan || policy.IsLeftToClaim() || policy.dead.contains(detail.holderKey)) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = !policy.EndIsKnown()      ? WholeYears(doc, Today()) + 1    // Only the present year is sure.

@@ -128,12 +128,15 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);
     ForRowsOf(policies,
-              "select p.PolicyPropInternalNo, death.DiedOn as Date, " + leavesSpouse + " as LeavesSpouse from PolicyProposal as p join " + deaths +
-                  " as death on death.Died = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
+              "select p.PolicyPropInternalNo, death.Died, death.DiedOn as Date, " + leavesSpouse + " as LeavesSpouse from PolicyProposal as p join " +
+                  deaths +
+                  " as death on death.Died in (p.HolderInternalNo, p.JointHolderInternalNo) where p.PolicyPropInternalNo in (:policies) and " +
+                  isLeftToClaim + " order by death.DiedOn desc",
               [](StoredPolicy& policy, Row death) {
                   if (policy.settled) return;
-                  policy.waived = {death.Date("Date"), QDate(9999, 1, 1)};
-                  if (!death.Bit("LeavesSpouse")) policy.died = policy.waived.first;
+                  policy.dead.insert(death.Int("Died"));
+                  policy.waived = {death.Date("Date"), QDate(9999, 1, 1)};    // Of two, the first one has ended it.
+                  if (!death.Bit("LeavesSpouse") && !policy.died.isValid()) policy.died = death.Date("Date");
               });
     return policies;
 }

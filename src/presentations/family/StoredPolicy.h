@@ -45,9 +45,10 @@ struct StoredPolicy : PolicyOverTime {
     std::vector<QDate> benefitDates{};        // On which survival benefits fall due, each on the terms of its time.
     std::map<QDate, Money> benefitsPaid{};    // The claimed survival benefits, by the days on which they fell due.
     QDate died{};                             // The day of the death claim that has closed the policy, or after which it is left to claim.
+    std::set<int> dead{};                     // Whose death has left it to claim.
     std::vector<HeirsPayment> forHeirs{};     // What it goes on paying after that.
 
-    bool IsLeftToClaim() const { return died.isValid() && !settled; }    // Its holder has died. The heirs get the cover, and nothing later.
+    bool IsLeftToClaim() const { return died.isValid() && !settled; }    // Nobody of its lives is left. The heirs get the cover, and nothing later.
     int AgeOn(QDate day) const { return AgeOn(day, args.HolderBirthDate); }
     int AgeOn(QDate day, QDate born) const;
     bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.

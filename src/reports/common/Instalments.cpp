@@ -50,7 +50,7 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
                                  {keys, {"today", Today()}});
     end(paidOut);
     // Of all policies: they are few, and SQLite would hold each death against each of these.
-    QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, " + holderDiedOn + " from PolicyProposal as p where " + isLeftToClaim);
+    QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, " + deathEndedOn + " from PolicyProposal as p where " + isLeftToClaim);
     end(death);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
                                "MaturityInternalNo" +

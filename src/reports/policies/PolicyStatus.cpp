@@ -21,7 +21,6 @@ StatusRow StatusOf(Row policy, const PolicyParts& parts, Money paid)
     // The sum on which these values rest. The next premium may be for another one.
     policy["SumAssured"] = parts.terms.InForce(day, policy.Text("PolicyStatus")).terms.sumAssured;
     if (worth.isClosed) return {policy, {}, paid};
-    if (died.isValid()) return {policy, policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus()};
     return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan()};
 }

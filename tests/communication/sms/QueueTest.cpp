@@ -436,6 +436,41 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
     EXPECT_EQ(answers.said.value(0), "6 message(s) were left out, since the client has paid or died meanwhile");
 }
 
+// A late fee has grown since, or the bank has tried its debit.
+TEST_P(SmsQueue, WhatHasWaitedNamesNoSumNorDebitThatIsOver)
+{
+    struct Case {
+        const char* mode;
+        QDate due, written;
+        bool isSent;
+    };
+    const ClockAt today(QDate(2025, 9, 20));
+    QStringList expected;
+    int key = 0;
+    for (const Case& c : {Case{"Y", {2025, 8, 10}, {2025, 9, 2}, false}, Case{"Y", {2025, 8, 10}, {2025, 9, 15}, true},
+                          Case{"E", {2025, 9, 5}, {2025, 9, 6}, false}, Case{"E", {2025, 9, 5}, {2025, 9, 10}, true}}) {
+        const QString number = QString::number(++key);
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", c.due.addYears(-5)}});
+        Put(*db, "PolicyProposal",
+            {{"PolicyPropInternalNo", key},
+             {"PolicyNo", number},
+             {"PlanInternalNo", 814},
+             {"Term", 20},
+             {"PremiumPayiTerm", 20},
+             {"Mode", c.mode},
+             {"PolicyStatus", "I"},
+             {"LastUnPaidPremium", c.due}});
+        Put(*db, "PremiumDue",
+            {{"PremiumDueInternalNo", key}, {"PolicyPropInternalNo", key}, {"DueDate", c.due}, {"PremiumAmount", 10'000}, {"AdjustAmount", 0}});
+        const ClockAt then(c.written);
+        QueueMessages(*db, {{.text = number, .mobile = "9800000001", .subject = DueOn('P', number, c.due)}});
+        if (c.isSent) expected << "919800000001 " + number;
+    }
+    PressInHistory("Send &Pending SMS");
+    EXPECT_THAT(server.Delivered(), UnorderedElementsAreArray(expected));
+    EXPECT_EQ(answers.said.value(0), "2 message(s) were left out, since their amount or date is out of date. Please send new ones");
+}
+
 TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)
 {
     const Entity form = MobileSetting();

@@ -362,23 +362,27 @@ TEST_P(Figures, ADeathRevivesNoPolicyThatHasLapsed)
 // Premiums end with the first death, and whoever is left gets the whole maturity.
 TEST_P(Figures, ACouplesPolicyLeftToClaimIsNotReduced)
 {
-    const int policy = Add({.plan = 89, .doc = {2013, 1, 10}, .fup = {2026, 1, 10}, .more = {{"JointHolderInternalNo", wife}}});
-    const PolicyDetail before = [&] {
-        const ClockAt death(QDate(2025, 12, 20));
-        return DetailOf(policy);
-    }();
-    AddClaim(Add({.status = "C"}), "DT", {2025, 12, 20}, 3'000);
-    for (const QDate day : {QDate(2026, 12, 26), QDate(2028, 6, 1)}) {
-        const ClockAt later(day);
-        ledger::SetStatus(*db);
-        const PolicyDetail detail = DetailOf(policy);
-        EXPECT_EQ(detail.policy.status, "I");
-        EXPECT_EQ(detail.riskCover, before.riskCover);
-        EXPECT_EQ(detail.maturityAmount, before.maturityAmount);
-        EXPECT_EQ(PaidOn(policy, detail.maturityDate), before.maturityAmount);
-        std::vector<PolicyDetail> both = Details({Selection::Policy, policy});
-        AddJointHolderRows(both);
-        for (const YearCover& year : BuildRiskCover(both)) EXPECT_EQ(year.holderKey, wife) << "The other one is covered no more.";
+    for (const int died : {client, wife}) {
+        const int policy = Add({.plan = 89, .doc = {2013, 1, 10}, .fup = {2026, 1, 10}, .more = {{"JointHolderInternalNo", wife}}});
+        const PolicyDetail before = [&] {
+            const ClockAt death(QDate(2025, 12, 20));
+            return DetailOf(policy);
+        }();
+        AddClaim(Add({.status = "C", .holder = died}), "DT", {2025, 12, 20}, 3'000);
+        for (const QDate day : {QDate(2026, 12, 26), QDate(2028, 6, 1)}) {
+            const ClockAt later(day);
+            ledger::SetStatus(*db);
+            const PolicyDetail detail = DetailOf(policy);
+            EXPECT_EQ(detail.policy.status, "I");
+            EXPECT_EQ(detail.riskCover, before.riskCover);
+            EXPECT_EQ(detail.maturityAmount, before.maturityAmount);
+            EXPECT_EQ(PaidOn(policy, detail.maturityDate), before.maturityAmount);
+            std::vector<PolicyDetail> both = Details({Selection::Policy, policy});
+            AddJointHolderRows(both);
+            EXPECT_FALSE(BuildRiskCover(both).empty());
+            for (const YearCover& year : BuildRiskCover(both)) EXPECT_NE(year.holderKey, died) << "who is covered no more";
+        }
+        db->Run("delete from Maturity");
     }
 }
 
