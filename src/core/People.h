@@ -40,7 +40,8 @@ inline const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInte
 // For a query on the policy p: a death has ended it. That is the holder's, but a family's health policy goes on for those who live, and the policy of
 // a couple ends with the first death, whosever it is. Plan 197 is for a couple, too, though it keeps its lives as a health policy does: after the
 // holder's death the insurer pays the premiums to come.
-inline const QString deathHasEnded = "(coalesce(p.JointHolderInternalNo, 0) in " + peopleWhoDied + " or (p.HolderInternalNo in " + peopleWhoDied +
+inline const QString deathHasEnded = "((coalesce(p.JointHolderInternalNo, 0) > 0 and p.JointHolderInternalNo in " + peopleWhoDied +
+                                     ") or (p.HolderInternalNo in " + peopleWhoDied +
                                      " and not exists (select 1 from PolicyProposalHolder as other where p.PlanInternalNo <> 197 and "
                                      "other.PolicyPropInternalNo = "
                                      "p.PolicyPropInternalNo and other.HolderInternalNo not in " +

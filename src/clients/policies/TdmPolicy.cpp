@@ -1,6 +1,7 @@
 #include "clients/policies/TdmPolicy.h"
 #include "clients/policies/Policy.h"
 #include "core/NextPremium.h"
+#include "core/People.h"
 #include "ledger/Ledger.h"
 #include "ledger/TermsHeld.h"
 #include "plans/units/FundPrice.h"
@@ -11,7 +12,8 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
 {
     const Values of{{"policy", key}};
     RecordSet policies(Db(), "select p.*, " + nextPremium + " as NextPremium, " + plans::TermAtEnd() +
-                                 " as TermAtEnd, t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
+                                 " as TermAtEnd, t.Date as DOC, c.IsServiceTaxApplicable, case when " + isLeftToClaim + " then " + deathEndedOn +
+                                 " end as EndedOn from PolicyProposal p "
                                  "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                  "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
         riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy"),
@@ -27,6 +29,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     PolicyNo = p.Text("PolicyNo");
     TermAtEnd = p.Int("TermAtEnd");
     ECS = p.Bit("ECS");
+    EndedOn = p.Date("EndedOn");
     Status = p.Text("PolicyStatus");
     IsTaxed = p.Bit("IsServiceTaxApplicable");
     plan = PlanOf(p);
@@ -51,7 +54,11 @@ QDate TdmPolicy::GetMaturityDate() const
     return DOC.addYears(TermAtEnd > 0 ? TermAtEnd : 100 - age);
 }
 
-int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const { return IsOver(asOn) ? 0 : CountUpTo(asOn); }
+int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const
+{
+    if (IsOver(asOn)) return 0;
+    return CountUpTo(EndedOn.isValid() ? std::min(asOn, EndedOn) : asOn);
+}
 
 plans::Arrears TdmPolicy::GetPrice(int count, QDate paidOn) const
 {

@@ -11,12 +11,13 @@ struct TdmPolicy : plans::UnpaidPolicy {
     QString PolicyNo{};
     int TermAtEnd = 0;    // Term is that of the first unpaid premium.
     bool ECS = false;
+    QDate EndedOn{};       // A death has ended it, which isn't claimed yet.
     Money Instalment{};    // What the first unpaid premium costs or, once all are paid, the last one did. Premium is the one that was agreed first.
     const plans::TDMPlan* plan = nullptr;    // none: there is no module for it
 
     QString GetCurrentStatus() const;
     QDate GetMaturityDate() const;
-    int GetOwedInstalmentCount(QDate asOn) const;    // 0 once nothing is owed any more
+    int GetOwedInstalmentCount(QDate asOn) const;    // 0 once nothing is owed any more, and none that fell due after a death
     // What so many instalments cost on a day, with late fee and taxes.
     plans::Arrears GetPrice(int count, QDate paidOn) const;
 };

@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "core/Modes.h"
 #include "core/NextPremium.h"
+#include "core/People.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -22,6 +23,8 @@ const QString behind = R"(
     where p.LastUnPaidPremium <= :today and p.AgencyInternalNo in (:agencies) and (p.Mode in (:modes) or (p.ECS = 1 and p.Mode in (:ecsModes)))
         and exists (select 1 from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.PremiumAmount > d.AdjustAmount)
         and not exists (select 1 from Maturity c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType <> 'SB')
+        and not )" + isLeftToClaim +
+                       R"(
     order by p.LastUnPaidPremium, t.Date, m.Name)";
 
 // A code that ends in "+" stands for that mode paid by ECS.

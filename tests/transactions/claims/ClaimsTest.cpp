@@ -334,6 +334,7 @@ TEST_P(Claims, WhatAPlanCoversAfterItsTermIsOwedOnce)
     for (const auto& [plan, afterDeath, afterSurrender] : {std::tuple{149, "", ""}, {815, "", ""}, {179, "", matured}, {814, paidOut, matured}})
         for (const auto& [type, refusal, status] : {std::tuple{"DT", afterDeath, "C"}, {"SU", afterSurrender, "S"}}) {
             SCOPED_TRACE(QString("%1 %2").arg(plan).arg(type).toStdString());
+            db->Run("delete from Maturity");    // He has not died before.
             const int policy = AddPolicy({2006, 3, 15}, {2026, 3, 15});
             db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", policy}});
             Add(Claim(), ClaimOf(policy, "MA"));

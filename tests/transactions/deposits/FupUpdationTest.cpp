@@ -6,7 +6,6 @@ class BulkUpdate : public DocumentBook {
 protected:
     BulkUpdate()
     {
-        AddPolicy({2020, 1, 10}, {2026, 9, 10}, "S");
         Add(PremiumDeposit(), {{policyKey, AddPolicy({2020, 1, 10}, {2026, 10, 10}, "E")}, {"NoOfInstallment", 1}});
         AddPolicy({2020, 1, 10}, {2026, 7, 10}, "H");
         Add(Claim(), {{policyKey, AddPolicy({2020, 1, 10}, {2026, 9, 10}, "S")}, {"MaturityType", "SU"}, {"Amount", 1}});
@@ -14,6 +13,7 @@ protected:
     }
     QStringList Listed() { return Texts(tool.Set("Policies"), {"PolicyNo", "LastUnPaidPremium", "NewFUPDate"}); }
 
+    const int unpaid = AddPolicy({2020, 1, 10}, {2026, 9, 10}, "S");
     bool backupFails = false;
     EntityModule tool{*db, FupUpdation([this] { Refuse(backupFails, "The disk is full"); })};
 };
@@ -147,4 +147,15 @@ TEST_P(BulkUpdate, ANoSkipsThatPolicyOnly)
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal where PolicyNo in ('958999001', '958999005', '958999006') order by PolicyNo"),
               QStringList({"10/01/2027", "10/11/2026", "10/01/2027"}));
     EXPECT_EQ(update({2027, 12, 10}), "Policy No 958999005 : This Plan does not allow payment of advance Isntallment");
+}
+
+// Another policy of the holder tells that he has died. What fell due before may have been paid in time.
+TEST_P(BulkUpdate, PaysNothingForTheDead)
+{
+    EXPECT_EQ(Listed().size(), 2);
+    Add(Claim(), {{"Date", QDate(2026, 10, 5)}, {policyKey, AddPolicy({2019, 1, 10})}, {"MaturityType", "DT"}, {"Amount", 1}});
+    tool.FormRefresh();
+    EXPECT_EQ(Listed(), QStringList());
+    EntityModule deposit(*db, PremiumDeposit());
+    EXPECT_EQ(Texts(Begin(deposit, {{policyKey, unpaid}}), {"PayableCount", "NoOfInstallment"}), "1 1");
 }
