@@ -121,6 +121,7 @@ TEST_F(TypingOrder, NorDoesTheSumThatWasTriedBefore)
                                      << qPrintable(results.join(", "));
     };
     EntityModule quotation(Db(), Quotation());
+    calculator::Calculator pages(Db());
     for (const Sale& sale : sales) {
         const plans::BenefitArgs& wish = sale.wish;
         const auto& traits = sale.plan->traits;
@@ -133,10 +134,20 @@ TEST_F(TypingOrder, NorDoesTheSumThatWasTriedBefore)
             places::Type(added, terms);
             return added;
         };
+        const auto page = [&] {
+            pages.Refresh();
+            const Row shown = pages.Module(pages.IndexOf("tsPremium")).Set().Current();
+            shown["BirthDate"] = wish.HolderBirthDate;
+            places::Type(shown, terms);
+            return shown;
+        };
         const int any = 1'000 * int(2 + random() % 100);
         for (const int amount : {10, 5'000, any})    // The least one buys no pension at all.
             for (const char* typed : {"Premium", "MaturityAmount"})
                 expectTheSame(sale, line, typed, amount, {"SumAssured", "AccidentAmount", "Premium", "MaturityAmount"});
+        for (const int amount : {5'000, any})
+            for (const char* typed : {"Premium", "Annuity"})
+                if (lines::IsPension(*sale.plan)) expectTheSame(sale, page, typed, amount, {"SumAssured", "AccidentAmount", "Premium", "Annuity"});
     }
     EXPECT_GT(compared, 60);
 }
