@@ -45,6 +45,20 @@ void KeepPrice(PlanLine& line)
 
 bool HasTerms(const PlanLine& line) { return line.PremiumPayingTerm > 0 && !line.Mode.isEmpty(); }
 
+// The sum follows from the premium or the annuity.
+bool IsFoundPension(const PlanLine& line, const TypedFigures& typed)
+{
+    return typed.given != Given::Sum && IsPension(*line.Plan()) && !line.Plan()->traits.unitLinked;
+}
+
+// The amount that was typed may be too small for any pension, though the tariff has rates. That of another sum must not stay beside it.
+void DropFormerPension(PlanLine& line, const TypedFigures& typed)
+{
+    if (!IsFoundPension(line, typed) || !HasTerms(line) || !Price(line)) return;
+    line.SumAssured = 0;
+    (typed.given == Given::Premium ? line.MaturityAmount : line.Premium) = 0;
+}
+
 void Store(const LineTable& table, Row row, const PlanLine& line)
 {
     table.Write(row, line);
@@ -86,8 +100,10 @@ void FollowSum(const LineTable& table, Row row, PlanLine& line, TypedFigures& ty
     if (line.SumAssured == 0 && plan.traits.switches.FNoRiders) line.Riders.clear();
 }
 
+// The sum that is found for a pension brings no accident cover by itself.
 void FollowAccident(Row row, PlanLine& line, TypedFigures& typed)
 {
+    if (IsFoundPension(line, typed)) typed.accident = line.AccidentAmount = 0;
     if (row.Woke("AccidentAmount")) typed.accident = line.AccidentAmount;
     if (typed.accident <= 0) typed.accident = line.AccidentAmount;
     if (row.Woke("Mode") && typed.accident > 0 && !HasRider(line, plans::accidentRider))
@@ -251,8 +267,10 @@ void PriceLine(const LineTable& table, Row row)
     const bool completes = typed.lackedTerms && !row.Woke("SumAssured");
     if (const std::optional<PlanLine> priced = given ? PriceAnew(row, *given, typed, line) : std::nullopt)
         line = TakePrice(*priced, line, *given, typed);
-    else
+    else {
+        DropFormerPension(line, typed);
         termsChanged && !completes ? ClearPrice(line) : KeepPrice(line);
+    }
     // For a plan that pays nothing at maturity, the figure that led before goes on leading.
     if (given == Given::Maturity && line.Premium > 0 && line.MaturityAmount == 0) std::tie(typed.given, typed.amount) = led;
     typed.lackedTerms = !HasTerms(line);

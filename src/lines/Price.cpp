@@ -151,6 +151,19 @@ Money PremiumForCover(const TDMPlan& plan, const plans::TPolicyDetail& pension)
     return part;
 }
 
+// What the premium of a pension buys. Accidents are covered for no more than that, whatever amount stood beside a former price.
+Money PriceBought(const TDMPlan& plan, plans::BenefitArgs pension)
+{
+    const Money premium = pension.Premium, cover = std::exchange(pension.AccidentAmount, Money());
+    Money price;
+    for (int round = 0; round < 4; ++round) {    // Cover costs little, so each round comes many times nearer.
+        pension.Premium = std::max(premium - PremiumForCover(plan, pension), Money());
+        price = plan.CalcAnnuityAmount(pension);
+        pension.AccidentAmount = std::min(cover, price);
+    }
+    return price;
+}
+
 bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
 {
     const bool hasPrice = plan.traits.sumFromMaturity;    // The others pay what their fund has become.
@@ -292,8 +305,7 @@ void FindPurchasePrice(const TDMPlan& plan, plans::BenefitArgs& pension, bool su
         pension.NCO = pension.SumAssured;
     } else {
         pension.NCO = 0;
-        if (plan.traits.sumFromMaturity && pension.Premium > 0) pension.Premium = std::max(pension.Premium - PremiumForCover(plan, pension), Money());
-        pension.NCO = plan.CalcAnnuityAmount(pension);
+        pension.NCO = plan.traits.sumFromMaturity && pension.Premium > 0 ? PriceBought(plan, pension) : plan.CalcAnnuityAmount(pension);
     }
     if (!plan.traits.sumFromMaturity) return;
     pension.SumAssured = pension.NCO;

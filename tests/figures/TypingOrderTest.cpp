@@ -97,3 +97,57 @@ TEST_F(TypingOrder, NorDoesThePlanThatWasTriedBefore)
         }
     }
 }
+
+// An agent tries a sum first, and then types what his client can pay or wants to have. That buys what it does on an empty line.
+TEST_F(TypingOrder, NorDoesTheSumThatWasTriedBefore)
+{
+    int compared = 0;
+    const auto expectTheSame = [&](const Sale& sale, const Begin& begin, const QString& typed, int amount, const QStringList& figures) {
+        QStringList results;
+        for (const int before : {0, 3'00'000, 50'00'000}) {
+            const Row line = begin();
+            const QString refusal = RefusalOf([&] {
+                if (before) line["SumAssured"] = before;
+                line[typed] = amount;
+            });
+            if (!refusal.isEmpty() || line.Amount(typed) == 0) continue;    // The plan doesn't sell it, or pays nothing at maturity.
+            QStringList told;
+            for (const QString& figure : figures) told << Shown(line.Value(figure));
+            results << told.join(' ');
+        }
+        compared += results.size() > 1;
+        results.removeDuplicates();
+        EXPECT_LE(results.size(), 1) << sale.plan->traits.planNo << ", " << qPrintable(typed) << ' ' << amount << ": "
+                                     << qPrintable(results.join(", "));
+    };
+    EntityModule quotation(Db(), Quotation());
+    calculator::Calculator pages(Db());
+    for (const Sale& sale : sales) {
+        const plans::BenefitArgs& wish = sale.wish;
+        const auto& traits = sale.plan->traits;
+        if (traits.unitLinked || traits.switches.FMultiMember || lines::IsCancerCover(*sale.plan)) continue;    // The client chooses the cover.
+        const Values terms{{"PlanInternalNo", traits.planNo}, {"Term", wish.Term}, {"PremiumPayiTerm", wish.PremiumPayingTerm}, {"Mode", wish.Mode}};
+        const auto line = [&] {
+            quotation.FormRefresh();
+            places::TypeLives(quotation.Set().Current(), sale);
+            const Row added = quotation.Set("QuotationDetail").Add();
+            places::Type(added, terms);
+            return added;
+        };
+        const auto page = [&] {
+            pages.Refresh();
+            const Row shown = pages.Module(pages.IndexOf("tsPremium")).Set().Current();
+            shown["BirthDate"] = wish.HolderBirthDate;
+            places::Type(shown, terms);
+            return shown;
+        };
+        const int any = 1'000 * int(2 + random() % 100);
+        for (const int amount : {10, 5'000, any})    // The least one buys no pension at all.
+            for (const char* typed : {"Premium", "MaturityAmount"})
+                expectTheSame(sale, line, typed, amount, {"SumAssured", "AccidentAmount", "Premium", "MaturityAmount"});
+        for (const int amount : {5'000, any})
+            for (const char* typed : {"Premium", "Annuity"})
+                if (lines::IsPension(*sale.plan)) expectTheSame(sale, page, typed, amount, {"SumAssured", "AccidentAmount", "Premium", "Annuity"});
+    }
+    EXPECT_GT(compared, 60);
+}

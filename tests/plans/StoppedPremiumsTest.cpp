@@ -171,39 +171,47 @@ TEST_F(StoppedPremiums, LoseNoSurrenderValueOvernight)
     EXPECT_GT(valued, 2'000);
 }
 
-// One premium more lowers no surrender value, whether it was paid on its day or late. Only money-back plans can leave a smaller share of the sum
-// after a full year than after its months.
-TEST_F(StoppedPremiums, WouldHaveLoweredNoSurrenderValue)
+// One premium more lowers no value, whether it was paid on its day or late. Only the tables of some plans, which go by full years, take more off for
+// a payout than it pays: who has paid for all of its year then has less left. That of plan 129 also falls before.
+TEST_F(StoppedPremiums, WouldHaveLoweredNoValue)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    std::set<int> valued;
+    std::set<int> valued, lessByTable;
     for (const TDMPlan* plan : sample::EveryPlan()) {
         const int no = plan->traits.planNo;
         const std::vector<int> terms = sample::TermsFor(*plan, doc, 30);
-        // The bonus of plans 41 and 50 vests by the month, from another rate.
-        if (plan->traits.unitLinked || no == 41 || no == 50 || terms.empty()) continue;
-        const auto shareOfSum = [&](const BenefitArgs& then) {
-            return plan->CalcPaidUpValue(then) - plan->CalcVestedBonus(then) - plan->CalcGuaranteedAddition(then, then.FUP);
-        };
+        // The bonus of plans 41 and 50 vests by the month, from another rate. Plans 271 and 272 become another plan on the way.
+        if (plan->traits.unitLinked || std::set{41, 50, 271, 272}.contains(no) || terms.empty()) continue;
+        std::set<QString> modes;
         for (BenefitArgs sold : sample::ProposalsFor(*plan, doc, 30, terms[terms.size() / 2])) {
-            if (sold.Mode != "M" || valued.contains(no)) continue;
+            const int step = GetModeMonths(sold.Mode);
+            if (!QString("YHQM").contains(sold.Mode) || !modes.insert(sold.Mode).second) continue;
             sold.HasLoyaltyAddition = false;
             sold.Premium = plan->CalcPremiumWithWorking(sold);
+            const auto falls = [&](int paid, int month) {
+                const BenefitArgs before = Life::After(sold, paid, month), after = Life::After(sold, paid + step, month);
+                const Money surrender = plan->CalcSurrenderValue(after), paidUp = plan->CalcPaidUpValue(after);
+                if (surrender > 0) valued.insert(no);
+                const Money less = std::max(plan->CalcSurrenderValue(before) - surrender, plan->CalcPaidUpValue(before) - paidUp);
+                if (less <= 0 || less <= plan->CalcSurvivalBenefit(after) - plan->CalcSurvivalBenefit(before)) return false;
+                const bool endsYear = (paid + step) % 12 == 0, isPaidOut = month >= paid + step;
+                const bool byTable =
+                    endsYear && (no == 129 || (isPaidOut && plan->CalcMaturityValue(Life::After(sold, paid + step, paid + step)) > 0));
+                if (byTable) lessByTable.insert(no);
+                return !byTable;
+            };
             bool fell = false;
-            for (int paid = 36; !fell && paid < 12 * sold.PremiumPayingTerm; ++paid)
-                for (const int month : {paid, paid + 1}) {
-                    const BenefitArgs before = Life::After(sold, paid, month), after = Life::After(sold, paid + 1, month);
-                    const Money value = plan->CalcSurrenderValue(after), earlier = plan->CalcSurrenderValue(before);
-                    if (value > 0) valued.insert(no);
-                    fell = month < 12 * sold.Term && value < earlier && shareOfSum(after) >= shareOfSum(before);
-                    if (!fell) continue;
-                    ADD_FAILURE() << "plan " << no << ", " << sold << ", after " << month << " months: " << value << " for " << paid + 1
-                                  << " premiums, " << earlier << " for one less";
-                    break;
+            for (int paid = step; !fell && paid < 12 * sold.PremiumPayingTerm; paid += step)
+                for (const int month : {paid, paid + step}) {
+                    if (month >= 12 * sold.Term || !falls(paid, month)) continue;
+                    fell = true;
+                    ADD_FAILURE() << "plan " << no << ", " << sold << ", after " << month << " months: less for " << paid + step
+                                  << " months paid than for " << paid;
                 }
         }
     }
     EXPECT_GT(valued.size(), 80u);
+    EXPECT_THAT(lessByTable, testing::ElementsAre(73, 74, 75, 93, 106, 107, 108, 123, 124, 125, 126, 128, 129, 131, 154, 155, 156, 157, 160));
 }
 
 // On the day of maturity that is paid, and no surrender value beside it. Some plans go on covering the life, but not one whose policy has lapsed.

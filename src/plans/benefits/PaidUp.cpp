@@ -18,24 +18,29 @@ Money TDMPlan::CalcPaidUpSum(const BenefitArgs& args) const
     const PaidUp& rule = traits.paidUp;
     const Timeline t(args, traits);
     const Money sum = rule.ofMaturitySum ? CalcMaturitySA(args, args.SumAssured) : args.SumAssured;
-    Facts facts = FactsOf(args, 0);
+    Facts facts = FactsOf(args, 0), nextYear = facts;
     facts.yearsPaid = t.yearsPaid;
-    Money left;
+    nextYear.yearsPaid = t.yearsPaid + 1;
+    Money left, withNextYear;    // the latter before the payout that this year may bring
     if (rule.form == PaidUp::Shares) {
         // The table takes off the payouts of all years that are paid for. Where these are paid ahead, the last ones aren't due yet.
-        Money percent = Answer(rule.shares, facts).due;
-        for (; facts.yearsPaid > 0 && args.DOC.addYears(facts.yearsPaid) > args.AsOnDate; --facts.yearsPaid) {
-            const PaidUpShare share = Answer(rule.shares, facts);
-            percent += share.notDue - share.due;
+        Money ahead;
+        for (Facts paid = facts; paid.yearsPaid > 0 && args.DOC.addYears(paid.yearsPaid) > args.AsOnDate; --paid.yearsPaid) {
+            const PaidUpShare share = Answer(rule.shares, paid);
+            ahead += share.notDue - share.due;
         }
-        facts.yearsPaid = t.yearsPaid;
-        left = Percent(sum, percent);
+        left = Percent(sum, Answer(rule.shares, facts).due + ahead);
+        withNextYear = Percent(sum, Answer(rule.shares, nextYear).notDue + ahead);
     } else {
+        TPolicyDetail paidOn = args;
+        paidOn.FUP = args.DOC.addYears(nextYear.yearsPaid);
         left = PaidShare(args, sum);
+        withNextYear = PaidShare(paidOn, sum);
     }
     if (args.NoInterimBonus && !rule.monthlyOnLoans) return left;
+    // The months of a year bring no more than all of it, so that no premium lowers the value.
     const int months = std::max(0, WholeMonths(args.DOC, t.fup)) % 12;
-    const Money broken = Money::MulDiv(Answer(rule.monthly, facts) * months, sum, 12'000);
+    const Money broken = std::min(Money::MulDiv(Answer(rule.monthly, facts) * months, sum, 12'000), std::max(withNextYear - left, Money()));
     return left + (rule.form == PaidUp::Shares ? RoundAmount(broken) : broken);
 }
 

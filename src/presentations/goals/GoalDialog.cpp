@@ -69,7 +69,12 @@ void FollowInputs(const Goal& goal, Row entry)
     if (std::ranges::none_of(InputColumns(), woke)) return;    // The combination is only being shown.
     const bool amount = woke("Amount") && entry.Has("Amount"), budget = woke("Budget") && entry.Has("Budget");
     if (amount || budget) entry[amount ? "Budget" : "Amount"] = QVariant();
-    if (woke("Amount") || woke("Budget")) KeepAsked(entry);
+    if (woke("Amount") || woke("Budget")) {
+        // The user may empty a field that only shows what his wish in the other one brings. That wish stays.
+        const bool wishStays = !amount && !budget && entry.Has(woke("Amount") ? "AskedBudget" : "AskedAmount");
+        if (wishStays && !entry.Bit("NeedsRecalculation")) return SetProposal(goal, entry, ReadProposal(entry));
+        if (!wishStays) KeepAsked(entry);
+    }
     entry["NeedsRecalculation"] = true;
     const bool isFirst = entry.Lines(combinationLines.name).Count() == 0;    // The first plans appear as soon as nothing is missing.
     if (!isFirst && !amount && !budget && std::ranges::none_of(goal.row.atOnce, woke)) return;

@@ -210,13 +210,15 @@ void FollowAccidentCover(Row page, const std::vector<plans::TRider>& riders)
 {
     lines::PlanLine line = LineOf(page);
     line.Riders = riders;
-    if (!line.Plan() || !line.HolderBirthDate.isValid() || !lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
-    // In another mode, the cover of a policy on record stays, and so does what was typed.
-    const bool isOpen = !IsTyped(page, "AccidentAmount") && !ValueOf(page, "PolicyPropInternalNo").toInt();
+    if (!line.Plan() || !line.HolderBirthDate.isValid()) return;
     // The sum of a pension that was found for its premium or annuity brings no cover by itself.
     const bool isFound =
         lines::IsPension(*line.Plan()) && !line.Plan()->traits.unitLinked && ValueOf(page, "Given").toInt() != int(lines::Given::Sum);
-    if (!isFound && (isOpen || lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"}))) lines::SetSum(line, line.SumAssured);
+    if (isFound) page["AccidentAmount"] = Money();
+    if (isFound || !lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate", "Mode"})) return;
+    // In another mode, the cover of a policy on record stays, and so does what was typed.
+    const bool isOpen = !IsTyped(page, "AccidentAmount") && !ValueOf(page, "PolicyPropInternalNo").toInt();
+    if (isOpen || lines::WokeAny(page, {"SumAssured", "PlanInternalNo", "BirthDate"})) lines::SetSum(line, line.SumAssured);
     const bool isCovered = line.Plan()->traits.accident.modes & plans::ModeOf(line.Mode);
     page["AccidentAmount"] = isCovered ? line.AccidentAmount : Money();
 }

@@ -27,7 +27,9 @@ std::vector<Row> Prospects(Query& query)
         left join Address as l on l.AddressInternalNo = p.AddressInternalNo {where} order by m.MemberInternalNo)");
 }
 
-// The mail list has only those who hold a policy, of the chosen agencies.
+const QString lives = "m.MemberInternalNo not in " + peopleWhoDied;
+
+// The mail list has only those who hold a policy, of the chosen agencies. A family stays in it as long as one of its members lives.
 std::vector<Row> ToMail(Query& query, Row settings)
 {
     const bool all = settings.Text("agencies") == everything;
@@ -35,7 +37,8 @@ std::vector<Row> ToMail(Query& query, Row settings)
                 all ? Values() : Values{{"agencies", Ticked(settings, "agencies")}});
     const QString own = "m.Name, m.PrintName, " + Place("Letter") + ", Letter.Pager, " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
                         " as Email" + Members() + "{where}";
-    if (!settings.Bit("familyOnly")) return query.Rows("select " + own + " order by m.MemberInternalNo");
+    if (!settings.Bit("familyOnly")) return query.Where(lives).Rows("select " + own + " order by m.MemberInternalNo");
+    query.Where('(' + lives + " or m.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo not in " + peopleWhoDied + "))");
     // Who has no family stands for his own.
     return query.Rows("select distinct f.FamilyInternalNo, " + FamilyAddressee("Name") + " as Name, " + familyAddressee + " as PrintName, " +
                       Place("Home") + ", Home.Pager, Home.Cellular, Home.Email" + Members() +
@@ -45,9 +48,10 @@ std::vector<Row> ToMail(Query& query, Row settings)
 
 std::vector<Row> ForDiary(Query& query)
 {
-    return query.Rows("select m.Name, " + Place("Letter") + ", " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
-                      " as Email, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" +
-                      Members() + "{where} order by m.MemberInternalNo");
+    return query.Where(lives).Rows(
+        "select m.Name, " + Place("Letter") + ", " + MobileOfMember() + " as Cellular, " + EmailOfMember() +
+        " as Email, Office.Pager, Home.Phone1 as RPhone1, Home.Phone2 as RPhone2, Office.Phone1 as OPhone1, Office.Phone2 as OPhone2" + Members() +
+        "{where} order by m.MemberInternalNo");
 }
 
 // The members to choose from are those whom the report can print. Namesakes are told apart by their families.
@@ -88,9 +92,9 @@ Report Make(Row settings)
     Refuse(types.isEmpty(), "No Record to display", "types");
     const bool isDiary = settings.Text("kind") == "D";
     Query clients(settings);
-    clients.Where("m.MemberInternalNo not in " + peopleWhoDied);
     isDiary ? clients.In("m.MemberInternalNo", "members") : clients.Only("m.MemberInternalNo", "members");
     Query prospects = clients;
+    prospects.Where(lives);
     clients.Where("Prospect.ProspectiveClientInternalNo is null");    // He stands there once, even if he holds a policy.
 
     std::vector<Row> people;

@@ -219,6 +219,10 @@ TEST_F(OlderPlans, Plan95IsPaidUpByWhatWasPaid)
     earning.BonusRate = 40;
     EXPECT_EQ(plan->CalcPaidUpValue(earning), 21'218 + plan->CalcVestedBonus(earning));
     EXPECT_GT(plan->CalcVestedBonus(earning), 0);
+    BenefitArgs lapsed = After(12, 96);
+    lapsed.BonusRate = 40;
+    EXPECT_EQ(plan->CalcPaidUpValue(lapsed), plan->CalcPaidUpValue(After(12, 96)));
+    EXPECT_EQ(plan->CalcVestedBonus(lapsed), 0);
 }
 
 TEST_F(OlderPlans, Plan117IsPricedOnTheElderLife)

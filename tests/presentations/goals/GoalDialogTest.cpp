@@ -280,6 +280,34 @@ TEST_P(GoalDialogs, FreeInsuranceForABudgetCostsNoMoreOnAnotherDay)
     EXPECT_NEAR(GetPremiumWithTax(ReadProposal(insurance->Set().Current())).ToDouble(), 3'00'000, 6'000);
 }
 
+// Some goals show in the other field what is reached. Whether that field was only emptied, or another wish was tried in it first, the first wish and
+// the lines that the user has changed stay.
+TEST_P(GoalDialogs, AFieldThatIsEmptiedAgainChangesNothing)
+{
+    sample::LoadTariff(*db);
+    for (const GoalCase& c : goalCases)
+        for (const bool isBudget : {false, true}) {
+            if (!c.takesBudget) continue;
+            SCOPED_TRACE(testing::Message() << "goal " << c.goal << (isBudget ? " for a budget" : " for an amount"));
+            const Money amount = c.amount, budget = 3'00'000;
+            const auto module = Entered(c.goal, c.ages[1], isBudget ? "Budget" : "Amount", isBudget ? budget : amount);
+            const Row entry = module->Set().Current();
+            Proposal changed = ReadProposal(entry);
+            changed[0].SumAssured += 1'00'000;
+            SetChangedProposal(*FindGoal(c.goal), entry, changed);
+            const QStringList before = EntryOf(*module);
+            const QString other = isBudget ? "Amount" : "Budget";
+            entry[other] = QVariant();
+            EXPECT_EQ(Difference(EntryOf(*module), before), "") << "emptied";
+            entry[other] = isBudget ? 2 * amount : budget + 1'00'000;
+            EXPECT_NE(EntryOf(*module), before);
+            entry[other] = QVariant();
+            EXPECT_EQ(Difference(EntryOf(*module), before), "") << "tried";
+            module->FormSave();
+            EXPECT_EQ(ReadProposal(module->Set().Current())[0].SumAssured, changed[0].SumAssured);
+        }
+}
+
 // Also where the premium is shown in place of the budget.
 TEST_P(GoalDialogs, AStoredBudgetHoldsForAnotherLife)
 {

@@ -129,6 +129,19 @@ TEST_P(ClientReports, NoAddressIsThatOfAFamilyHeadWhoHasDied)
     EXPECT_EQ(told(), "Ajay Kum. Bela, for Excel Ajay Bela");
 }
 
+TEST_P(ClientReports, TheMailListHasAFamilyAsLongAsOneOfItLives)
+{
+    const auto listed = [](bool familyOnly) {
+        const print::Report book = Make(AddressBookReport(), {{"types", "C"}, {"familyOnly", familyOnly}});
+        return book.body.empty() ? QString("nobody") : Names(book.body[0]);
+    };
+    Claim(Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025"), "DT", "1.5.2024");
+    EXPECT_EQ(listed(true), "Shah Family") << "Bela lives, though she holds no policy";
+    EXPECT_EQ(listed(false), "nobody");
+    Claim(Add("2", "Y", "1.1.2020", 10, 1'000, "1.1.2025", {{"HolderInternalNo", 2}}), "DT", "1.5.2024");
+    EXPECT_EQ(listed(true), "nobody");
+}
+
 TEST_P(ClientReports, TheAddressBookOffersWhomItCanPrint)
 {
     Put(*db, "Agency", {{"AgencyInternalNo", 2}, {"AgencyName", "Rao"}});

@@ -143,6 +143,29 @@ TEST_P(Proposals, OfAPensionBuyWhatItsPolicyDoes)
         }
 }
 
+// The accident cover of the sum that was tried costs no more than that of the sum that is bought, which is then typed.
+TEST_P(Proposals, OfAPensionSpendTheWholePremiumWhateverSumWasTriedBefore)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QStringList suggested{"SuggestedNCO", "SuggestedPremium", "SuggestedAnnuity"};
+    for (const int plan : {818, 812, 169})
+        for (const int premium : {5'000, 14'300, 60'000}) {
+            QStringList results;
+            for (const int tried : {50'00'000, 80'00'000}) {
+                const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", plan}, {"Term", 19}});
+                Fill(proposal, {{"PremiumPayingTerm", 19}, {"Mode", "Y"}, {"AnnuityMode", "Y"}});
+                p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+                Fill(proposal, {{"SumAssured", tried}, {"Premium", premium}});
+                results << Texts(p, suggested);
+                EXPECT_NEAR(p.Amount("SuggestedPremium").ToDouble(), premium, 300) << plan;
+                p["SumAssured"] = p.Value("SuggestedNCO");
+                results << Texts(p, suggested);
+            }
+            results.removeDuplicates();
+            EXPECT_EQ(results.size(), 1) << plan << ' ' << premium << ": " << qPrintable(results.join(", "));
+        }
+}
+
 // It stands in two boxes.
 TEST_P(Proposals, AnAnnuityThatBeginsAtOnceHasOnePriceAsItsPolicyHas)
 {

@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "plans/Modules.h"
 #include "plans/Timeline.h"
+#include "plans/benefits/BonusRates.h"
 #include "plans/modules/Rebates.h"
 #include "platform/data/Dates.h"
 
@@ -193,6 +194,11 @@ class TDMPlan95 : public TDMPlan {
 public:
     TDMPlan95() : TDMPlan(Plan95()) {}
 
+    // Even a policy that lapsed early keeps its share of the sum, but it has earned no bonus.
+    QDate BonusVestedTo(const BenefitArgs& args) const override
+    {
+        return Timeline(args, traits).yearsPaidFor < YearsToVest(args.DOC, args.AsOnDate) ? QDate() : TDMPlan::BonusVestedTo(args);
+    }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
         const QDate fup = PaidTo(args), change = args.DOC.addYears(5);

@@ -53,7 +53,7 @@ TEST_F(AlternateYears, PaidUpValues)
         bool forLoan;
         Money value;
     } cases[] = {{129, 15, 60, false, 23'800},  {129, 20, 96, false, 22'000},  {129, 25, 287, false, 50'400}, {129, 20, 24, false, 0},
-                 {129, 15, 180, false, 77'000}, {131, 20, 126, false, 47'600}, {131, 20, 126, true, 44'500},  {1311, 20, 126, false, 55'600}};
+                 {129, 15, 180, false, 77'000}, {131, 20, 126, false, 47'000}, {131, 20, 126, true, 44'500},  {1311, 20, 126, false, 55'000}};
     for (const auto& c : cases) {
         BenefitArgs args = At(c.term, QDate(2005, 6, 1).addMonths(c.months));
         args.Mode = "M";
