@@ -140,6 +140,9 @@ bool MayBeOneName(const QString& name, const QString& other, bool surnameFirst)
                                                        fits(SurnameLast(its), others) || fits(its, SurnameLast(others)));
 }
 
+// The user may have turned the names of his book round: Patil Anil Vijay is ANIL VIJAY PATIL in the file.
+bool IsTurnedRound(const QString& name, const QString& other) { return GivenFirst(name) == BareName(other) || BareName(name) == GivenFirst(other); }
+
 bool SoundsAlike(const QString& name, const QString& other)
 {
     return Soundex(name) == Soundex(other) && Similarity(name.toUpper(), other.toUpper()) >= similarEnough;
@@ -295,7 +298,10 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
         CleanRecord(now);
         storedHolders.insert(PersonIn(now), {stored.holder, stored.holderName});
         toldBirthDates.insert({stored.holder, now.DOB});
-        for (const QString& name : {now.holder, now.proposer}) homeOfHolder.insert(NameAt(name, now.address), -stored.family);
+        for (const QString& name : {now.holder, now.proposer}) {
+            homeOfHolder.insert(NameAt(name, now.address), -stored.family);
+            toldSurnames.insert({stored.family, BareName(name).section(' ', -1)});
+        }
         toldAddresses[stored.family].push_back(now.address);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
@@ -435,9 +441,11 @@ bool Matcher::MayLiveAt(const Known& known, const TPolicyRecord& record) const
     const auto isOfFamily = [&](const QString& name) {
         const QString surname = surnameFirst ? BareName(name).section(' ', 0, 0) : BareName(name).section(' ', -1);
         if (!IsSurname(surname)) return false;
-        const QString family = BareName(known.home < 0 ? storedFamilies.find(-known.home)->Name : book.families[known.home].Name);
+        const WorkFamily& home = known.home < 0 ? *storedFamilies.find(-known.home) : book.families[known.home];
+        const QString family = BareName(home.Name);
+        if (surname == family.section(' ', -1)) return true;
         // The user may have turned the names of his book round.
-        return surname == family.section(' ', -1) || (surnameFirst && surname == family.section(' ', 0, 0));
+        return surname == family.section(' ', 0, 0) && (surnameFirst || toldSurnames.contains({home.stored, surname}) || IsTurnedRound(name, family));
     };
     return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(known.home, record);
 }
@@ -648,7 +656,8 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
         if (!MayBe(person, member, assumed)) return Other;
         const QString its = WithoutMohammed(surnameFirst ? GivenFirst(member.Name) : member.Name);
-        const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(), hasSameEnds = HasSameEnds(its, other);
+        const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(),
+                   hasSameEnds = HasSameEnds(its, other) || IsTurnedRound(member.Name, name);
         if (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other)))) return Other;
         // The date that was corrected in his record may be that of a brother or sister, for whom he was taken.
         const bool isHisBirthDate = hasBirthDate && member.BirthDate == person.birthDate;

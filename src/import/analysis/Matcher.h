@@ -108,6 +108,7 @@ private:
     QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
     std::map<int, std::vector<Address>> toldAddresses;        // The same addresses by the keys of the families.
     QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
+    QSet<std::pair<int, QString>> toldSurnames;               // The last names that it has for them, by the keys of their families.
     QSet<std::pair<int, QDate>> toldBirthDates;               // Those that the source has for the holders of stored policies, by their keys.
     QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;

@@ -6,7 +6,9 @@
 #include "lines/Riders.h"
 #include "lines/options/OptionLines.h"
 #include "plans/MaturityAge.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -207,9 +209,16 @@ void AskChildAge(const LineTable& table, Row row)
     const plans::TDMPlan* plan = plans::FindPlan(row.Int("PlanInternalNo"));
     if (!plan || !plan->traits.switches.FNeedsDependantAge || !table.Has("HandicapChildAge") || !row.Value("HandicapChildAge").isNull()) return;
     const QString typed = ask->Text("Enter Child Age", "Child Age :", {});
-    Refuse(typed.trimmed().isEmpty(), table.quoted ? "This plan needs the Child Age. Please enter it under Option"
-                                                   : "This plan needs the Child Age. Please enter it under Riders");
-    row["HandicapChildAge"] = WholeNumber(typed);
+    const QString where =
+        table.quoted ? "This plan needs the Child Age. Please enter it under Option" : "This plan needs the Child Age. Please enter it under Riders";
+    Refuse(typed.trimmed().isEmpty(), where);
+    try {
+        row["HandicapChildAge"] = WholeNumber(typed);
+    } catch (const ConnectionLost&) {
+        throw;
+    } catch (const DatabaseError& refusal) {    // It is asked for only once.
+        throw DatabaseError{Tr(refusal.message) + '\n' + Tr(where)};
+    }
 }
 
 std::optional<Money> AskMaturitySum(Row row, Money proposed)

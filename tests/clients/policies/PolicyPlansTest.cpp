@@ -689,6 +689,10 @@ TEST_P(PolicyPlans, AsksForTheChildsAgeAndTheMaturitySum)
     answers.text = "0";
     AskPlanOptions(p, screens);
     EXPECT_EQ(p.Value("HandicapChildAge"), 0);
+    p = Begin(194);
+    answers.text = "18";
+    EXPECT_EQ(RefusalOf([&] { AskPlanOptions(p, screens); }), "Invalid Child Age. Allowed Child Age is less than or equal to 17 years Last birthday\n"
+                                                              "This plan needs the Child Age. Please enter it under Riders");
 
     QStringList rates{"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount"};
     for (int age = 20; age <= 40; ++age) rates << QString("826\t%1\t12\t1\t0\t1900-01-01\t0\t999999999\t500").arg(age);

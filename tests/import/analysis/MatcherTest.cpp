@@ -425,6 +425,28 @@ TEST_F(Matching, SurnamesMayStandFirst)
     }
 }
 
+// In a village only their surname tells whose wife and child these are.
+TEST_F(Matching, AFamilyGrowsThoughTheUserHasTurnedItsNamesRound)
+{
+    const DataLine his{.policyNo = "1", .holder = "ANIL VIJAY PATIL", .add1 = "AT POST KALE"},
+        hers{.policyNo = "2", .holder = "SUNITA ANIL PATIL", .add1 = "AT POST KALE", .birth = older},
+        theirs{.policyNo = "3", .holder = "ANIL VIJAY PATIL PR", .add1 = "ROHAN PATIL", .add2 = "AT POST KALE", .birth = child},
+        strangers{.policyNo = "4", .holder = "SURESH ANIL", .add1 = "AT POST KALE", .birth = older};
+    SaveImport(Analyse(TextOf({his}), Layout::BuiltIn()));
+    EXPECT_EQ(Tree(Analyse(TextOf({his, strangers}), Layout::BuiltIn())), "Suresh Anil/Suresh Anil") << "his surname is their father's first name";
+    for (const char* table : {"Member", "Family"}) db->Run(QString("update ") + table + " set Name = 'Patil Anil Vijay'");
+    EXPECT_EQ(Tree(Analyse(TextOf({his, hers}), Layout::BuiltIn())), "Patil Anil Vijay/Sunita Anil Patil");
+    const WorkBook book = Analyse(TextOf({theirs}), Layout::BuiltIn());
+    EXPECT_EQ(Tree(book), "Patil Anil Vijay/Rohan Patil") << "in a file of new policies alone";
+    EXPECT_NE(book.policies.at(0).proposer, none);
+
+    DataLine aged{.policyNo = "5", .holder = "ANIL VIJAY PATIL", .birth = {}};
+    SaveImport(Analyse(TextOf({aged}), Layout::BuiltIn()));
+    db->Run("update Member set Name = 'Patil Anil Vijay(1)' where BirthDate is null");
+    aged.policyNo = "6";
+    EXPECT_EQ(Tree(Analyse(TextOf({aged}), Layout::BuiltIn())), "Anil Vijay Patil/Patil Anil Vijay(1)*");
+}
+
 // The insurer's files go on as before.
 TEST_F(Matching, WhatTheUserPutsRightInTheBookHoldsForTheNextPolicies)
 {

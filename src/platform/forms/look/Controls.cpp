@@ -203,15 +203,16 @@ void SearchBox::keyPressEvent(QKeyEvent* event)
     if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) event->accept();
 }
 
-// The letter before the cursor tells. After an apostrophe it takes two letters, so that D'Souza gets his and St. Anne's does not;
-// after a digit it stays as typed: 1st Floor, 12A.
+// The letter before the cursor tells. After an apostrophe it takes two letters, and a single one before it: D'Souza gets his, St. Anne's and "we're"
+// don't. "I'll" is no name. After a digit it stays as typed: 1st Floor, 12A.
 QValidator::State Capitals::validate(QString& text, int& cursor) const
 {
     const auto isLetter = [&](int at) { return at >= 0 && at < text.size() && text[at].isLetter(); };
     const auto isApostrophe = [&](int at) { return at > 0 && (text[at] == '\'' || text[at] == u'\u2019') && isLetter(at - 1); };
+    const auto isOfName = [&](int at) { return isApostrophe(at) && !isLetter(at - 2) && text[at - 1].toUpper() != 'I'; };
     const int last = cursor - 1;
     if (isLetter(last) && !(last > 0 && text[last - 1].isLetterOrNumber()) && !isApostrophe(last - 1)) text[last] = text[last].toUpper();
-    if (isLetter(last) && isLetter(last - 1) && isApostrophe(last - 2)) text[last - 1] = text[last - 1].toUpper();
+    if (isLetter(last) && isLetter(last - 1) && isOfName(last - 2)) text[last - 1] = text[last - 1].toUpper();
     return Acceptable;
 }
 

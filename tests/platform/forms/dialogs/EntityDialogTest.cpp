@@ -56,14 +56,14 @@ TEST_F(EntityDialogKeys, EnterMovesOnAndSaves)
     EXPECT_EQ(Focused(), "Caption1");
     PressKey(Qt::Key_X, Qt::AltModifier);    // nothing has this letter
     EnterText("happy new year");
-    EnterText("d'souza & co, st. anne's");
+    EnterText("d'souza & co, st. anne's: we're open, i'll come");
     EXPECT_EQ(Text(*dialog, "Caption1"), "Happy New Year");
     bool isFull = true;
     db->inSave.push_back([&](const auto&) { Refuse(std::exchange(isFull, false), "The disk is full"); });
     PressKey(Qt::Key_Return);    // on the button
     EXPECT_EQ(std::exchange(answers.said, {}), QStringList("The disk is full"));
     PressKey(Qt::Key_Return);    // and again
-    EXPECT_EQ(db->Value("select Caption2 from Caption where ShortCaption = 'New year'"), "D'Souza & Co, St. Anne's");
+    EXPECT_EQ(db->Value("select Caption2 from Caption where ShortCaption = 'New year'"), "D'Souza & Co, St. Anne's: We're Open, I'll Come");
     // Ready for the next one.
     EXPECT_EQ(Focused(), "ShortCaption");
     EXPECT_EQ(Text(*dialog, "Caption1"), "");
