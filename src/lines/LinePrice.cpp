@@ -100,10 +100,10 @@ void FollowSum(const LineTable& table, Row row, PlanLine& line, TypedFigures& ty
     if (line.SumAssured == 0 && plan.traits.switches.FNoRiders) line.Riders.clear();
 }
 
-// The sum that is found for a pension brings no accident cover by itself.
+// The sum that is found for a pension brings no accident cover by itself, but keeps one that was typed.
 void FollowAccident(Row row, PlanLine& line, TypedFigures& typed)
 {
-    if (IsFoundPension(line, typed)) typed.accident = line.AccidentAmount = 0;
+    if (IsFoundPension(line, typed)) typed.accident = line.AccidentAmount = row.In().host->TypedValue(row, "AccidentAmount").value<Money>();
     if (row.Woke("AccidentAmount")) typed.accident = line.AccidentAmount;
     if (typed.accident <= 0) typed.accident = line.AccidentAmount;
     if (row.Woke("Mode") && typed.accident > 0 && !HasRider(line, plans::accidentRider))

@@ -313,6 +313,21 @@ TEST_P(Quotations, AccidentCoverIsThatOfTheSumFoundForAPremium)
     }
 }
 
+// That of a sum tried before goes. What the client wanted stays, whatever he pays.
+TEST_P(Quotations, AccidentCoverOfAPensionFoundForAPremiumIsTheOneThatWasTyped)
+{
+    LoadRates();
+    const Row line = Type(818, 20, 10'00'000);
+    line["Premium"] = Money(40'000);
+    EXPECT_EQ(line.Amount("AccidentAmount"), 0);
+    line["AccidentAmount"] = Money(2'00'000);
+    line["Premium"] = Money(30'000);
+    EXPECT_EQ(line.Amount("AccidentAmount"), 2'00'000);
+    line["Mode"] = "H";
+    EXPECT_EQ(line.Amount("AccidentAmount"), 2'00'000);
+    EXPECT_GT(line.Amount("SumAssured"), 2'00'000);
+}
+
 TEST_P(Quotations, AWaiverOfPremiumsGoesWithAProposerWhoCanHaveIt)
 {
     LoadRates();

@@ -89,15 +89,15 @@ plans::Arrears GetDebit(const NamedValues& row, QDate debitDay)
     return last.isValid() ? Without(plans::GetArrears(policy, last), plans::GetArrears(policy, before)) : plans::Arrears();
 }
 
-bool HaveFiguresChanged(const QString& policyNo, QDate writtenOn)
+bool HaveFiguresChanged(const QString& policyNo, QDate due, QDate writtenOn)
 {
     const int key = Db().Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
     plans::UnpaidPolicy policy = plans::ReadUnpaidPolicies({key}, Today()).value(key);
     if (policy.Dues.empty()) return false;
-    if (IsPaidByBank(policyNo, policy.FUP) && GetDebitDay(policyNo, policy.FUP).isValid()) return NextDebitDay(policy.FUP, writtenOn) < Today();
-    const auto owedOn = [&](QDate day) {
-        policy.AsOnDate = day;
-        return plans::GetArrears(policy, std::max(policy.FUP, day)).Total();
+    if (IsPaidByBank(policyNo, due) && GetDebitDay(policyNo, due).isValid()) return NextDebitDay(due, writtenOn) < Today();
+    const auto owedOn = [&](QDate day) {    // Until that due, messages name what will be owed then.
+        policy.AsOnDate = std::max(due, day);
+        return plans::GetArrears(policy, policy.AsOnDate).Total();
     };
     return owedOn(writtenOn) != owedOn(Today());
 }

@@ -21,7 +21,7 @@ const QString inMonth = "substr(cast(ReceivedOn as varchar(30)), 1, 10) between 
 Rows InMonth(const ChosenRows& list) { return {inMonth, list.readBy}; }
 
 // Whether the policy still owes a premium ("P"), or the interest of its loan ("L"), that was due by then.
-bool IsOwed(const QString& policyNo, const QString& since, const QString& kind)
+bool IsOwed(const QString& policyNo, QDate since, const QString& kind)
 {
     return Db().Int("select count(*) from (select 'P' as Kind, d.DueDate from PolicyProposal as p join InsuranceTransaction as t "
                     "on t.TransactionInternalNo = p.PolicyPropInternalNo join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo "
@@ -34,11 +34,12 @@ bool IsOwed(const QString& policyNo, const QString& since, const QString& kind)
                         " union all select 'P', d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
                         "p.OtherPolicyInternalNo where p.PolicyNo = :number and d.OtherPremiumDepositInternalNo is null) as owed "
                         "where DueDate <= :since and Kind = :kind",
-                    {{"number", policyNo}, {"today", Today()}, {"since", QDate::fromString(since, Qt::ISODate)}, {"kind", kind}});
+                    {{"number", policyNo}, {"today", Today()}, {"since", since}, {"kind", kind}});
 }
 
 struct AskedDue {
-    QString kind, policyNo, since;
+    QString kind, policyNo;
+    QDate since;
 };
 
 // What a message asks for. A schedule names it by member, policy and date, all else by kind, number and date.
@@ -53,7 +54,8 @@ std::vector<AskedDue> DuesOf(Row message)
                                    ? policy
                                    : Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.toInt()}})
                                          .toString();
-        if (!number.isEmpty()) dues.push_back({schedule.isEmpty() ? due.section(' ', 0, 0) : schedule, number, due.section(' ', -1)});
+        if (!number.isEmpty())
+            dues.push_back({schedule.isEmpty() ? due.section(' ', 0, 0) : schedule, number, QDate::fromString(due.section(' ', -1), Qt::ISODate)});
     }
     return dues;
 }
@@ -72,7 +74,7 @@ QString WithdrawOutdated(const Rows& month)
         const std::vector<AskedDue> dues = DuesOf(row);
         const QDate written = row.Value("QueuedOn").toDateTime().date();
         const auto isOwed = [](const AskedDue& due) { return IsOwed(due.policyNo, due.since, due.kind); };
-        const auto hasChanged = [&](const AskedDue& due) { return due.kind == "P" && HaveFiguresChanged(due.policyNo, written); };
+        const auto hasChanged = [&](const AskedDue& due) { return due.kind == "P" && HaveFiguresChanged(due.policyNo, due.since, written); };
         if (dead.contains(row.Value("MemberInternalNo")) || !std::ranges::all_of(dues, isOwed))
             settled << row.Value("SMSID");
         else if (written < Today() && std::ranges::any_of(dues, hasChanged))

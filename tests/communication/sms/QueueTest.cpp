@@ -466,6 +466,33 @@ TEST_P(SmsQueue, WhatHasWaitedNamesNoSumNorDebitThatIsOver)
         QueueMessages(*db, {{.text = number, .mobile = "9800000001", .subject = DueOn('P', number, c.due)}});
         if (c.isSent) expected << "919800000001 " + number;
     }
+    // A schedule tells beforehand what will be owed on a later due. That the late fee of an earlier one grows until then is in it.
+    const QDate unpaid(2025, 6, 28), ahead(2025, 9, 28);
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9}, {"Date", unpaid.addYears(-5)}});
+    Put(*db, "PolicyProposal",
+        {{"PolicyPropInternalNo", 9},
+         {"PolicyNo", "9"},
+         {"PlanInternalNo", 814},
+         {"Term", 20},
+         {"PremiumPayiTerm", 20},
+         {"Mode", "Q"},
+         {"PolicyStatus", "I"},
+         {"LastUnPaidPremium", unpaid}});
+    for (const QDate due : {unpaid, ahead})
+        Put(*db, "PremiumDue",
+            {{"PremiumDueInternalNo", 10 + due.month()},
+             {"PolicyPropInternalNo", 9},
+             {"DueDate", due},
+             {"PremiumAmount", 10'000},
+             {"AdjustAmount", 0}});
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
+    {
+        const ClockAt then(QDate(2025, 9, 10));
+        sms::Message message{.text = "ahead", .mobile = "9800000001", .schedule = 7, .subject = "1 9 2025-09-28"};
+        message.scheduleOn = message.lastDateToSchedule = QDateTime(QDate(2025, 9, 26), QTime(9, 0));
+        QueueMessages(*db, {message});
+        expected << "919800000001 ahead";
+    }
     PressInHistory("Send &Pending SMS");
     EXPECT_THAT(server.Delivered(), UnorderedElementsAreArray(expected));
     EXPECT_EQ(answers.said.value(0), "2 message(s) were left out, since their amount or date is out of date. Please send new ones");
