@@ -156,6 +156,12 @@ TEST_F(Matching, AChildWithTheInitialPLivesWhereOthersDo)
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
 }
 
+TEST_F(Matching, AChildIsNamedBehindOnTheLifeOf)
+{
+    const WorkBook book = Read({{.holder = "SUNIL RAO ON THE LIFE OF OM", .birth = child}});
+    EXPECT_EQ(Tree(book) + '|' + book.policies[0].record.proposer + '|' + book.members[0].address.Add1, "Sunil Rao/Om|Sunil Rao|12 M G Road");
+}
+
 // As they stand in lists from all parts of the country.
 TEST_F(Matching, NamesTellWhoIsAWoman)
 {
