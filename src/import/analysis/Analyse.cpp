@@ -1,5 +1,6 @@
 #include "core/Modes.h"
 #include "import/Import.h"
+#include "import/analysis/Likeness.h"
 #include "import/analysis/Matcher.h"
 #include "ledger/Follow.h"
 #include "platform/data/ConnectionLost.h"
@@ -119,6 +120,30 @@ void DateDeaths(WorkBook& book, const QHash<QString, StoredPolicy>& stored)
     for (WorkPolicy& policy : book.policies) date(policy.record, holderOf(policy));
 }
 
+// Neither their names nor their birth dates are the same. Where only an age is known, it may be out of date.
+bool AreOfTwoPeople(const TPolicyRecord& a, const TPolicyRecord& b)
+{
+    const auto born = [](const TPolicyRecord& r) { return r.DOB.isValid() ? r.DOB : r.age ? r.DOC.addYears(-*r.age) : QDate(); };
+    const int mostDays = a.DOB.isValid() && b.DOB.isValid() ? 0 : 2 * 366;
+    return BareName(a.holder) != BareName(b.holder) && born(a).isValid() && born(b).isValid() && std::abs(born(a).daysTo(born(b))) > mostDays;
+}
+
+// ADITHYA P may be the proposer of a child that the first line of his address names, or a child with the initial P. Then the line is his house, and
+// his parents, brothers and sisters have it, too.
+void FindSharedLines(std::vector<std::optional<TPolicyRecord>>& records)
+{
+    static const QRegularExpression lastP("\\sP\\W*$", QRegularExpression::CaseInsensitiveOption);
+    const auto placeOf = [](const Address& a) { return OnlyLetters(a.Add1.toUpper()) + '\n' + (a.Zip.isEmpty() ? OnlyLetters(a.Lines()) : a.Zip); };
+    QHash<QString, std::vector<const TPolicyRecord*>> byPlace;
+    for (const auto& record : records)
+        if (record && !record->address.Add1.isEmpty()) byPlace[placeOf(record->address)].push_back(&*record);
+    for (auto& record : records)
+        if (record && record->holder.contains(lastP))
+            record->sharesFirstLine = std::ranges::any_of(byPlace[placeOf(record->address)], [&](const TPolicyRecord* other) {
+                return AreOfTwoPeople(*record, *other) && MayBeOneHouseInTown(record->address, other->address);
+            });
+}
+
 void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
 {
     const bool isFile = !source.lines.empty();
@@ -151,16 +176,28 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         if (record.DOC <= Today()) newest = std::max(newest, record.DOC);
         names << record.holder;
     };
-    Progress progress(verifying, std::ssize(source.rows));
-    for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
-        try {
-            if (!IsStatusExcluded(source.Text(source.rows[i], "Status"), options)) take(reader.ReadPolicyRecord(source.rows[i]));
-        } catch (const ConnectionLost&) {
-            throw;
-        } catch (const DatabaseError& error) {
-            book.errors << (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
+    Progress progress(verifying, 2 * std::ssize(source.rows));
+    std::map<size_t, QString> errors;    // by rows
+    const auto forEachRow = [&](const std::function<void(size_t)>& step) {
+        for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
+            try {
+                step(i);
+            } catch (const ConnectionLost&) {
+                throw;
+            } catch (const DatabaseError& error) {
+                errors[i] = (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
+            }
         }
-    }
+    };
+    std::vector<std::optional<TPolicyRecord>> records(source.rows.size());
+    forEachRow([&](size_t i) {
+        if (!IsStatusExcluded(source.Text(source.rows[i], "Status"), options)) records[i] = reader.ReadPolicyRecord(source.rows[i]);
+    });
+    FindSharedLines(records);
+    forEachRow([&](size_t i) {
+        if (records[i]) take(*records[i]);
+    });
+    for (const auto& [row, error] : errors) book.errors << error;
     // A file that is older than a policy in it was saved by a computer whose clock was wrong.
     const bool isSure = options.savedOn.isValid() && options.savedOn >= newest;
     const Unknown unknown(isSure ? std::min(options.savedOn, Today()) : Today(), isSure);

@@ -38,9 +38,10 @@ const QString ofStreets = "ROAD|STREET|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGA
 bool IsAddress(const QString& line)
 {
     static const QRegularExpression word(
-        "\\d|^\\W*[CSDW]/O\\b|(?<=\\w )(RD|ST)\\b|ALAYAM\\b|\\b(" + ofStreets +
-            "|NEAR|NR|OPP|OPPOSITE|BEHIND|AT|PO|VPO|MU|POST|VILL|VILLAGE|GRAM|TAL|DIST|NIWAS|NIVAS|SADAN|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALL?I|"
-            "VIHAR|COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|MANDIR|MASJID|STATION|STAND|HEIGHTS|TOWERS?|RESIDENCY|ENCLAVE|ESTATE|PARK|GARDENS?|"
+        "\\d|^\\W*[CSDW]/O\\b|\\(H\\)|^\\w+(PARAMBIL|PURAYIL|VEETTIL)\\b|(?<=\\w )(RD|ST)\\b|ALAYAM\\b|\\b(" + ofStreets +
+            "|NEAR|NR|OPP|OPPOSITE|BEHIND|AT|P ?O|VPO|MU|POST|VILL|VILLAGE|GRAM|TAL|DIST|"
+            "NIWAS|NIVAS|SADAN(AM)?|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALL?I|VIHAR|"
+            "COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|MANDIR|MASJID|STATION|STAND|HEIGHTS|TOWERS?|RESIDENCY|ENCLAVE|ESTATE|PARK|GARDENS?|"
             "BAUG|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|FALIA|SHERI|KHADKI|VAS|TEKRI|PARA|PADA(?! \\w)|TOLA|MANZIL|NILAYAM|ILLAM|VEEDU|PARAMBIL|"
             "SALAI|THERU|VEETHI|VEEDHI|AGRAHARAM|A/P)\\b",
         QRegularExpression::CaseInsensitiveOption);
@@ -253,10 +254,12 @@ bool Keywords::SplitCouple(TPolicyRecord& record) const
     return true;
 }
 
-// What stands before a marker is the proposer. The life assured follows it, or stands in the first line of the address.
-bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const
+// What stands before a marker is the proposer. The life assured follows it, or stands in the first line of the address. A last P is an initial where
+// that line is the house of others, too.
+bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const
 {
-    if (CutEnd(holder, " PR") || CutEnd(holder, " P")) {
+    const QString& firstLine = record.address.Add1;
+    if (CutEnd(holder, " PR") || (!record.sharesFirstLine && CutEnd(holder, " P"))) {
         proposer = std::exchange(holder, firstLine);
         return true;
     }
@@ -299,7 +302,7 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         holder = CopyBefore(holder, separator->keyword);
         if (RemoveUnwantedCharacters(proposer).size() <= 3) proposer.clear();
     }
-    bool found = TakeMarkerFromHolder(holder, proposer, firstLine);
+    bool found = TakeMarkerFromHolder(holder, proposer, record);
     bool lineUsed = found && holder == firstLine;
     const bool isInLine = proposer.trimmed().isEmpty();
     if (isInLine) {
@@ -307,7 +310,7 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         lineUsed = true;
     }
     found = found || TakeMarker(proposer) || FirstIn(proposer, 'L');    // SUNIL P PATIL PR has a marker and an initial.
-    if (!found || (isInLine && IsAddress(proposer))) {                  // KALI PADA DAS has the name of a hamlet.
+    if (!found || (isInLine && IsAddress(firstLine))) {                 // KALI PADA DAS has the name of a hamlet.
         proposer.clear();
         lineUsed = false;
     }

@@ -38,7 +38,7 @@ private:
     enum Place { AtTheEnd, Anywhere };
     QString ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin = false) const;
     bool SplitCouple(TPolicyRecord& record) const;
-    bool TakeMarkerFromHolder(QString& holder, QString& proposer, const QString& firstLine) const;
+    bool TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const;
     bool TakeMarker(QString& name) const;
     void TurnAtSeparator(QString& holder, QString& proposer) const;
 

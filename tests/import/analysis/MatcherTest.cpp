@@ -88,6 +88,9 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"ADITYA P", "SREE NILAYAM", "ADITYA P||SREE NILAYAM"},
                                                                    {"ARUN P", "ANNA SALAI", "ARUN P||ANNA SALAI"},
                                                                    {"ARUN P", "AT & PO SHIRUR", "ARUN P||AT & PO SHIRUR"},
+                                                                   {"SUNIL P", "RAJU", "RAJU|SUNIL|"},
+                                                                   {"DEV P", "VALIYAVEETTIL (H)", "DEV P||VALIYAVEETTIL (H)"},
+                                                                   {"ARJUN K", "MADAYI P O KANNUR", "ARJUN K||MADAYI P O KANNUR"},
                                                                    {"ANIL PATIL PR", "RIYA D/O ANIL", "RIYA D/O ANIL|ANIL PATIL|"},
                                                                    {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
@@ -134,6 +137,29 @@ TEST_F(Matching, AChildHasASalutationAndASexOfItsOwn)
     const DataLine girl{
         .holder = "SHRI VIJAY RAO PR", .add1 = "KUM ANIL RAO", .add2 = "9 SAI KRUPA", .add3 = "NASHIK", .pin = "422002", .birth = {}, .age = 8};
     EXPECT_EQ(Tree(Read({girl})), "9 Sai Krupa/Anil Rao*");
+}
+
+// A last P marks the proposer of the child in the first line, or is an initial.
+TEST_F(Matching, AChildWithTheInitialPLivesWhereOthersDo)
+{
+    const auto at = [](const char* house, const char* name, QDate born, int age = 0) {
+        return DataLine{.holder = name, .add1 = house, .add2 = "KANNUR", .pin = "670001", .birth = born, .age = age};
+    };
+    const QDate brother{2012, 3, 4};
+    const std::pair<std::vector<DataLine>, QString> cases[] = {
+        {{at("KALATHIL", "DEV P", child), at("KALATHIL", "PRADEEP K", older)}, "Dev P/Dev P, Pradeep K/Pradeep K"},
+        {{at("KALATHIL", "DEV P.", {}, 5), at("KALATHIL", "PRADEEP K", {}, 35)}, "Dev P/Dev P, Pradeep K/Pradeep K"},
+        {{at("KALATHIL", "DEV P", child), at("KALATHIL", "ARYA P", brother)}, "Dev P/Dev P, Arya P/Arya P"},
+        {{at("RAJU", "SUNIL P", child), at("RAJU", "SUNIL P", child), at("RAJU", "USHA P", child)}, "Sunil/Raju, Sunil/Raju, Sunil/Raju"},
+        {{at("RAJU", "SUNIL P", child), {.holder = "ANIL P", .add1 = "RAJU", .birth = brother}}, "Sunil/Raju, Anil/Raju(1)"},
+        {{at("RAJU", "SUNIL PR", child), at("RAJU", "PRADEEP K", older)}, "Sunil/Raju, Pradeep K/Pradeep K"}};
+    for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
+}
+
+TEST_F(Matching, AChildIsNamedBehindOnTheLifeOf)
+{
+    const WorkBook book = Read({{.holder = "SUNIL RAO ON THE LIFE OF OM", .birth = child}});
+    EXPECT_EQ(Tree(book) + '|' + book.policies[0].record.proposer + '|' + book.members[0].address.Add1, "Sunil Rao/Om|Sunil Rao|12 M G Road");
 }
 
 // As they stand in lists from all parts of the country.
