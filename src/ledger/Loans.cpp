@@ -112,10 +112,12 @@ QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted)
     return isCoveredLonger && granted >= matures ? std::max(matures, plan->GetLoanDates(policy).to.addDays(1)) : matures;
 }
 
+QString IsLentAfterTerm(const QString& granted) { return " (p.Term > 0 and " + granted + " >= AddMonths(t.Date, 12 * p.Term)) "; }
+
 QString OwesInterest(const QString& granted)
 {
-    return " ((" + IsRunning() + "and coalesce(" + plans::MaturityDate() +
-           " > :today, true)) or (p.PolicyStatus not in ('C', 'S') and p.Term > 0 and " + granted + " >= AddMonths(t.Date, 12 * p.Term))) ";
+    return " ((" + IsRunning() + "and coalesce(" + plans::MaturityDate() + " > :today, true)) or (p.PolicyStatus not in ('C', 'S') and" +
+           IsLentAfterTerm(granted) + ")) ";
 }
 
 QString GrantedOn(const QString& loan, const QString& day)

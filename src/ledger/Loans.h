@@ -6,7 +6,9 @@ namespace ledger {
 // Up to when interest falls due on a loan: the day on which the policy matures. Some plans go on covering the life, and lend after that day, too.
 QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted);
 
-// For a query on the policy p and its header t: the condition that its holder still owes interest by :today, on a loan that was `granted` then.
+// For a query on the policy p and its header t: the condition that a loan `granted` then is one of those after the term.
+QString IsLentAfterTerm(const QString& granted);
+// The condition that its holder still owes interest by :today, on a loan that was `granted` then.
 QString OwesInterest(const QString& granted);
 
 // For a query on a policy's loan, or the policy itself, under that name: when the insurer granted the loan that ran on a day. Interest is charged at

@@ -5,6 +5,7 @@
 #include "core/People.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
+#include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
@@ -93,6 +94,16 @@ Codes NamingMaturityAges(const std::vector<int>& terms, int entryAge)
     return choices;
 }
 
+// The tariff may have rates of the plan, but none for policies of that time.
+QString WhyNoTerm(const PlanLine& line)
+{
+    const QString plan = line.Plan()->Row().PlanNo;
+    const auto& rates = plans::Rows<plans::tariff::BasicPremium>(line.Plan()->traits.tariffPlan);
+    const bool isOfAge = rates.empty() || std::ranges::any_of(rates, [&](const auto& rate) { return rate.Start_End.Has(line.DOC); });
+    return isOfAge ? "Plan " + plan + " is not applicable for members of age " + QString::number(EntryAge(line))
+                   : "The tariff has no rates of plan " + plan + " for policies that begin on " + FormatDate(line.DOC);
+}
+
 void OfferTerms(const LineTable& table, Row row)
 {
     const PlanLine line = table.Read(row);
@@ -112,7 +123,7 @@ void OfferTerms(const LineTable& table, Row row)
         row["Term"] = QVariant();
         entity::SetOver(row, table.Column("PremiumPayiTerm"), {});
     }
-    if (refused && !table.quoted) ask->Say("Plan " + plan.Row().PlanNo + " is not applicable for members of age " + QString::number(EntryAge(line)));
+    if (refused && !table.quoted) ask->Say(WhyNoTerm(line));
     if (!chosen.isNull() && IsOffered(choices, chosen)) row["Term"] = chosen;
     awaitsChild ? row.Suggest("Term", choices) : row.Offer("Term", choices);
     if (!chosen.isNull() && row.Value("Term") != chosen) host.NoteTyped(row, "Term", chosen);

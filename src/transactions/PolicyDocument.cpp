@@ -6,6 +6,7 @@
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
+#include "worth/PolicyOverTime.h"
 
 using namespace entity;
 
@@ -97,11 +98,16 @@ void RefuseClosed(const TdmPolicy& policy)
     Refuse(status == "S", "This Policy  is Surrendered  ");
 }
 
-void RefuseSettled(const TdmPolicy& policy)
+void RefuseSettled(const TdmPolicy& policy, QDate day)
 {
-    if (policy.GetCurrentStatus() != "M" || Db().Int("select count(*) from Maturity where PolicyPropInternalNo = :policy and MaturityType = 'MA'",
-                                                     {{"policy", policy.PolicyPropInternalNo}}))
-        RefuseClosed(policy);
+    if (policy.GetCurrentStatus() != "M") return RefuseClosed(policy);
+    const int key = policy.PolicyPropInternalNo;
+    const std::shared_ptr<RecordSet> stored = ReadForWorth(key);
+    const QVariant paid = stored->At(0).Value("PaidAtMaturity");
+    const auto goesOn = [&] {
+        return day >= policy.GetMaturityDate() && PolicyOverTime(stored->At(0), ReadParts({key}).value(key)).GoesOnAfter(paid.value<Money>());
+    };
+    if (!paid.isNull() && !goesOn()) RefuseClosed(policy);
 }
 
 void RefuseBeforePolicy(Row d, const QString& policy, int monthsAhead)

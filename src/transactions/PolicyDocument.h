@@ -30,8 +30,8 @@ void RequirePolicy(Row document);
 void RequirePolicyAndDate(Row document);
 // Refuses a policy that a claim has closed, or whose term has ended.
 void RefuseClosed(const TdmPolicy& policy);
-// The same, but one that has matured by date still takes documents until its maturity is claimed.
-void RefuseSettled(const TdmPolicy& policy);
+// The same, but one that has matured by date still takes documents until its maturity is claimed, and later ones if it goes on after that.
+void RefuseSettled(const TdmPolicy& policy, QDate day);
 // Refuses to date a document before its policy began. A stored one that has such a date can still have its remark corrected.
 void RefuseBeforePolicy(Row document, const QString& policy = policyKey, int monthsAhead = 0);
 constexpr int monthsPaidAhead = 6;    // The first premium may be paid before the commencement, but not years before.

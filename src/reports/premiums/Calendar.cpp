@@ -4,6 +4,7 @@
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
 #include "reports/common/Commission.h"
+#include "reports/premiums/Dues.h"
 
 using namespace entity;
 
@@ -54,7 +55,11 @@ Calendar::Calendar(Row settings)
 {
 }
 
-Query Calendar::Chosen() const { return Query(settings).TickedInAnyMode().Only("p.HolderInternalNo", "members"); }
+Query Calendar::Chosen(const QString& granted) const
+{
+    const QString status = granted.isEmpty() ? "p.PolicyStatus" : StatusOfLoan(settings, granted);
+    return Query(settings).In("p.AgencyInternalNo", "agencies").In(status, "statuses").Only("p.HolderInternalNo", "members");
+}
 
 QString Calendar::Title(const Paper& paper) const
 {

@@ -15,7 +15,8 @@ public:
     static Entity Settings(const QString& name, const std::function<Report(const Calendar&)>& make);
     explicit Calendar(Row settings);
 
-    Query Chosen() const;    // The conditions on the policies, but for the mode.
+    // The conditions on the policies, but for the mode. A calendar of loans names the column that tells when they were granted.
+    Query Chosen(const QString& granted = {}) const;
     bool Takes(const QString& mode) const { return TakesMode(settings, mode); }
     QString Order() const { return OrderOf(byFamily ? "F" : "H"); }
     const char* GroupKey() const { return byFamily ? "FamilyInternalNo" : "HolderInternalNo"; }

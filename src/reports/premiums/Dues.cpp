@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Loans.h"
 
 using namespace entity;
 
@@ -139,6 +140,12 @@ Entity DueSettings(const QString& name, const std::function<Report(Row)>& make)
                         FiveYears()}},
                       {"Family", {Policies()}}},
             .report = make};
+}
+
+QString StatusOfLoan(Row settings, const QString& granted)
+{
+    if (!Ticked(settings, "statuses").contains("F")) return "p.PolicyStatus";
+    return "case when p.PolicyStatus = 'M' and" + ledger::IsLentAfterTerm(granted) + "then 'F' else p.PolicyStatus end";
 }
 
 Query ChosenForDues(Row settings)

@@ -44,6 +44,8 @@ Report NarrowList(const QString& title, Row settings, const Block& list);
 Entity DueSettings(const QString& name, const std::function<Report(Row)>& make);
 // The policies that are ticked; where none is, the order by area takes none and the others take all.
 Query ChosenForDues(Row settings);
+// By which status a list of loan interest chooses the policy p. One that is lent on after it has matured counts as fully paid, too.
+QString StatusOfLoan(Row settings, const QString& granted);
 // The groups of an order. The order by area names its areas in a headline or, in a narrow list, in a column.
 template<class Line> std::vector<Group<Line>> DueGroups(Row settings, bool areaHeadline)
 {

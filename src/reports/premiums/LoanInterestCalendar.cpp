@@ -23,7 +23,7 @@ Column<Row> LoanAmount()
 
 Report Make(const Calendar& calendar)
 {
-    Query query = calendar.Chosen();
+    Query query = calendar.Chosen("nt.Date");
     query.Where("d.DueDate between :from and :to", {{"from", calendar.from}, {"to", calendar.to}});
     // A loan that a surrender, a death or the end of a discontinued fund has settled bears no interest any more. With the maturity its last
     // instalment falls due.

@@ -70,9 +70,8 @@ std::vector<Column<InterestRow>> Columns(Row settings, bool saving)
 Report Make(Row settings)
 {
     const QString order = settings.Text("order");
-    // A matured policy that is still lent on is fully paid.
-    const QString status = "case when p.PolicyStatus = 'M' then 'F' else p.PolicyStatus end";
-    Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes").In(status, "statuses");
+    Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes");
+    query.In(StatusOfLoan(settings, "u.LoanDate"), "statuses");
     query.Between("d.DueDate").NotOlder("u.FUP");
     query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}}).Where("not " + isLeftToClaim);
     const bool saving = settings.Text("layout") == "S";

@@ -356,7 +356,7 @@ void Recheck(Row c)
     const bool isOfNominee = std::ranges::any_of(nominee, [&](const char* column) { return c.Has(column) || c.Changed(column); });
     const QDate upTo = c.IsNew() ? DateOf(c).addDays(-1) : DateOf(c);    // The date proposed may be that of a stored one.
     Refuse(!IsLatestConversion(c.Value("ConversionInternalNo"), c.Value(policyKey), upTo, isOfNominee ? "1 = 1" : bringsTerms), later + "edited");
-    if (c.Changed(policyKey)) RefuseSettled(TdmPolicy(c.Int(policyKey)));
+    if (c.Changed(policyKey)) RefuseSettled(TdmPolicy(c.Int(policyKey)), DateOf(c));
 }
 
 void Delete(Database& db, const QVariant& key)

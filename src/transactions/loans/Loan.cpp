@@ -27,14 +27,19 @@ QDate FirstInterestDate(QDate commencement, QDate day)
 
 const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 
-PreviousLoan LoanBefore(Row loan) { return FindPreviousLoan(loan.Int(policyKey), loan.Int("LoanInternalNo"), DateOf(loan)); }
+// The loan that this one repays if it is granted on that day. What was lent before the policy matured was taken off the amount paid then.
+PreviousLoan LoanBefore(Row loan, const TdmPolicy& policy, QDate day)
+{
+    const PreviousLoan previous = FindPreviousLoan(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), day);
+    const QDate matures = policy.GetMaturityDate();
+    return previous.date < matures && matures <= day ? PreviousLoan() : previous;
+}
 
 // What the loan before it owes on the day on which the new one repays it.
 Money InterestBefore(Row loan, const TdmPolicy& policy, QDate day)
 {
-    const int own = loan.Int("LoanInternalNo");
-    const PreviousLoan previous = FindPreviousLoan(policy.PolicyPropInternalNo, own, day);
-    return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, own, previous), day);
+    const PreviousLoan previous = LoanBefore(loan, policy, day);
+    return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), previous), day);
 }
 
 // A stored loan whose date is corrected keeps the interest that was typed from the insurer's paper.
@@ -51,7 +56,7 @@ void FollowPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
     const QDate day = DateOf(loan);
-    const PreviousLoan previous = LoanBefore(loan);
+    const PreviousLoan previous = LoanBefore(loan, policy, day);
     ShowPolicy(loan, policy, day);
     const Figure total = policy.plan && day.isValid() ? Worth::Of(policy.PolicyPropInternalNo, day).Loan() : Money();
     loan["TotalLoan"] = total ? QVariant::fromValue(*total) : QVariant();
@@ -126,10 +131,9 @@ void Check(Row loan)
 }
 
 // A loan from the time before it matured can still be entered on a policy whose maturity was not claimed yet.
-void CheckPolicy(Row loan)
+void CheckPolicy(Row loan, const TdmPolicy& policy)
 {
-    const TdmPolicy policy(loan.Int(policyKey));
-    RefuseSettled(policy);
+    RefuseSettled(policy, DateOf(loan));
     Refuse(ledger::LoanEnd(policy, policy.GetMaturityDate(), DateOf(loan)) <= DateOf(loan), "This Policy is Matured", policyKey);
 }
 
@@ -144,12 +148,13 @@ void Recheck(Row loan)
     if (isReckonedAnew) RefuseChangedMeanwhile(loan);
     const QString paid = isReckonedAnew ? CheckPaidInterestDues(loan) : QString();
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
-    const bool isOutdated = LoanBefore(loan).amount != loan.Amount("PreviousAmount");
+    const TdmPolicy policy(loan.Int(policyKey));
+    const bool isOutdated = LoanBefore(loan, policy, DateOf(loan)).amount != loan.Amount("PreviousAmount");
     RefuseOutdated(isOutdated && loan.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
     Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
-    RefuseOutdated(loan.IsNew() && TdmPolicy(loan.Int(policyKey)).GetCurrentStatus() != loan.Text("Status"),
+    RefuseOutdated(loan.IsNew() && policy.GetCurrentStatus() != loan.Text("Status"),
                    "The status of this policy has changed meanwhile. Please check the loan.", policyKey);
-    if (loan.IsNew() || loan.Changed(policyKey)) CheckPolicy(loan);
+    if (loan.IsNew() || loan.Changed(policyKey)) CheckPolicy(loan, policy);
 }
 
 void Delete(Database& db, const QVariant& key)

@@ -273,6 +273,14 @@ TEST_P(PolicyPlans, OffersWhatWasSoldForSoManyLives)
     }
 }
 
+TEST_P(PolicyPlans, TellsThatTheRatesBeginLater)
+{
+    db->Run("update BasicPremium set StartDate = :later", {{"later", QDate(2020, 1, 1)}});
+    plans::ForgetTariff();
+    Begin(814);
+    EXPECT_EQ(answers.said, QStringList("The tariff has no rates of plan 814 for policies that begin on 10/06/2016"));
+}
+
 TEST_P(PolicyPlans, TellsWhatDoesNotFit)
 {
     AddMember(13, "Old Patil", {1940, 1, 1});

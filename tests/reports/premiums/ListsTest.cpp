@@ -271,6 +271,19 @@ TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
     EXPECT_EQ(Column(Print(LoanInterestCalendar(), {{"statuses", "R"}}), "Total"), "470 470") << "its fund was paid out in February";
 }
 
+// Plan 149 covers its holder up to the age of 100, and lends on that once the maturity is paid. Such a policy is both matured and fully paid.
+TEST_P(PremiumLists, InterestOnALoanAfterTheTermIsListed)
+{
+    const int policy = Add("1", "Y", "1.2.2004", 20, 1'000, "1.2.2024", {{"PlanInternalNo", 149}});
+    Lend(policy, "1.3.2023", 10'000, "1.8.2023", 400, 475);
+    Claim(policy, "MA", "1.2.2024");
+    Lend(policy, "1.3.2024", 10'000, "1.8.2024", 400, 475);
+    for (const auto& [statuses, due] : {std::pair("I,L,R,E,F", "01/08/2024"), {"M", "01/08/2024"}, {"I,L,R,E", ""}}) {
+        EXPECT_EQ(Column(Print(LoanReminder(), "1.3.2024", "31.12.2024", {{"statuses", statuses}}), "Due Date"), due) << statuses;
+        EXPECT_EQ(Column(Print(LoanInterestCalendar(), {{"type", "D"}, {"statuses", statuses}}), "Due Date"), due) << statuses;
+    }
+}
+
 // The tax office compares what was paid with the cover of that year.
 TEST_P(PremiumLists, TheCertificateOfAPastYearHasTheTermsOfThatYear)
 {

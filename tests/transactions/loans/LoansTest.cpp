@@ -2,6 +2,7 @@
 #include "fixtures/Tariff.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
+#include "worth/Worth.h"
 
 // The policy began on 15 March 2016, so interest falls due on 15 March and 15 September. The rate is 9.5 %.
 class PolicyLoans : public DocumentBook {
@@ -636,6 +637,28 @@ TEST_P(PolicyLoans, NeedAPolicyThatRuns)
     }
     EXPECT_EQ(Begin(loan, {{policyKey, surrendered}}).Amount("TotalLoan"), 0);
     EXPECT_EQ(Refused(PremiumDeposit(), {{policyKey, surrendered}, {"NoOfInstallment", 1}}), "No payment pending");
+}
+
+// Plans 149, 178 and 841 go on covering the life after their maturity was paid, and lend on that. The loan from the time before was taken off the
+// maturity. Plan 179 goes on without lending.
+TEST_P(PolicyLoans, AreGivenAfterTheTermWhileTheCoverGoesOn)
+{
+    const QString matured = "This Policy is Matured";
+    for (const auto& [plan, ofLoan, ofNominee] :
+         {std::tuple(149, QString(), QString()), {178, "", ""}, {841, "", ""}, {179, matured, ""}, {814, matured, matured}}) {
+        SCOPED_TRACE(plan);
+        const int old = AddPolicy({2006, 3, 15}, {2026, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", old}});
+        Add(Loan(), {{policyKey, old}, {"Date", QDate(2025, 3, 15)}, {"Amount", 30'000}});
+        EXPECT_EQ(ReadForWorth(old)->At(0).Amount("LoanAmount"), 30'000);
+        Add(Claim(), {{policyKey, old}, {"Date", QDate(2026, 3, 15)}, {"MaturityType", "MA"}, {"Amount", 2'50'000}});
+        EXPECT_EQ(ReadForWorth(old)->At(0).Amount("LoanAmount"), 0);
+        EXPECT_EQ(Refused(Conversion(), {{policyKey, old}, {"Date", QDate(2026, 12, 20)}, {"Nominee", "Asha"}}), ofNominee);
+        EXPECT_EQ(Refused(Loan(), {{policyKey, old}, {"Date", QDate(2025, 12, 15)}, {"Amount", 40'000}}), matured) << "It would be settled, too.";
+        const Row later = Begin(loan, {{policyKey, old}, {"Date", QDate(2026, 12, 20)}, {"Amount", 20'000}});
+        EXPECT_EQ(Texts(later, {"PrevLoanTaken", "Interest", "NetAmount"}), "0 0 20000");
+        EXPECT_EQ(Save(loan), ofLoan);
+    }
 }
 
 // A surrender or a death settles the loan. What was paid before can still be entered.

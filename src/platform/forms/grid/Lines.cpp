@@ -279,8 +279,9 @@ QStringList Lines::Naming(const std::vector<int>& rows) const
     bool areAlike = rows.size() > 1;
     for (int c = 0; c < columnCount() && (areAlike || texts[0].size() < enough); ++c) {
         if (choice.hidden[size_t(c)] || columns[size_t(c)].press || ColumnType(c) == Type::Bit) continue;
+        const bool isCount = ColumnType(c) == Type::Int && columns[size_t(c)].codes.empty();    // By itself it says nothing.
         for (size_t i = 0; i < rows.size(); ++i)
-            if (const QString text = Text(rows[i], c); !text.isEmpty()) texts[i] << text;
+            if (const QString text = Text(rows[i], c); !text.isEmpty()) texts[i] << (isCount ? Caption(c) + ' ' + text : text);
         areAlike = areAlike && (ColumnType(c) == Type::Date || !differ(c));    // No date names a thing.
     }
     QStringList names;

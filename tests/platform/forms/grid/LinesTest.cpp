@@ -58,6 +58,17 @@ TEST_F(LinesOf, SortsAsPeopleDo)
     EXPECT_EQ(Read(), (QStringList{"Agrawal", "shinde", "", "Patil"}));
 }
 
+// A question before a delete has no column headings beside it.
+TEST_F(LinesOf, AreNamedByTextsAndByNumbersWithTheirCaption)
+{
+    RecordSet plans(*db, "select PlanNo, MinimumTerm, MaximumTerm, PlanName from InsurancePlan where PlanInternalNo = 814");
+    plans.Open();
+    plans.At(0)["MinimumTerm"] = 12;
+    Lines named({{"Plan", "PlanNo"}, {"Term|Least", "MinimumTerm"}, {"Name", "PlanName"}});
+    named.Show(&plans);
+    EXPECT_EQ(named.Naming(0), "814, Term Least 12, " + plans.At(0).Text("PlanName"));
+}
+
 TEST_F(LinesOf, ABitWithCodesShowsTheirTexts)
 {
     RecordSet groups(*db, "select AllowChange from (select 1 as AllowChange union all select 0 as AllowChange) as kinds");
