@@ -51,12 +51,11 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
     return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("Lent") + policy.Amount("Principal") : Figure()};
 }
 
-// Lent is the running loan, also once the maturity was paid less it, but none from the time after that. Principal is what was repaid after its date.
+// Lent is the running loan, also once the maturity was paid less it. Principal is what was repaid after its date.
 std::vector<MaturityRow> Maturing(Query& query, const QString& order)
 {
     const QString running = " from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo "
-                            "where n.PolicyPropInternalNo = p.PolicyPropInternalNo and n.InterestPaymentInternalNo is null and coalesce(nt.Date < " +
-                            plans::MaturityDate() + ", true)";
+                            "where n.PolicyPropInternalNo = p.PolicyPropInternalNo and n.InterestPaymentInternalNo is null";
     const QString repaid =
         "(select sum(Principal) from InterestPayment join InsuranceTransaction as rt on rt.TransactionInternalNo = InterestPaymentInternalNo "
         "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
