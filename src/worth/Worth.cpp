@@ -273,10 +273,8 @@ QString Worth::Columns()
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
         (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,
         (select count(*) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as Riders,
-        (select sum(n.Amount) from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo
-            where n.PolicyPropInternalNo = p.PolicyPropInternalNo and n.InterestPaymentInternalNo is null and not exists (
-                select 1 from Maturity as paid join InsuranceTransaction as pt on pt.TransactionInternalNo = paid.MaturityInternalNo
-                where paid.PolicyPropInternalNo = p.PolicyPropInternalNo and paid.MaturityType = 'MA' and pt.Date > nt.Date)) as LoanAmount,
+        (select sum(Amount) from Loan
+            where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
         (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, )" +
            "case when coalesce(p.PolicyStatus, '') not in ('C', 'S') then " + deathEndedOn + " end as EndedOn";
 }

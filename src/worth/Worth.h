@@ -48,7 +48,7 @@ bool IsWorthTelling(const Figure& payout, int plan, const QString& status);
 // What a policy is worth on a day. Whoever shows a value, a cover or a loan of a policy asks here, so that all agree.
 class Worth {
 public:
-    // A query on the policy p, its header t and its holder h adds these columns and joins. They include FUP and LoanAmount, what it still owes.
+    // A query on the policy p, its header t and its holder h adds these columns and joins. They include FUP and LoanAmount, the running loan.
     static QString Columns();
     static QString Joins();
 

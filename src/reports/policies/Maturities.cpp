@@ -47,11 +47,11 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
     policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
-    ForgetDebts(policy, {"FUP", "Lent", "Interest", "Principal"});
-    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("Lent") + policy.Amount("Principal") : Figure()};
+    ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
+    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
 }
 
-// Lent is the running loan, also once the maturity was paid less it. Principal is what was repaid after its date.
+// Principal is what was repaid after the date of the running loan.
 std::vector<MaturityRow> Maturing(Query& query, const QString& order)
 {
     const QString running = " from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo "
@@ -61,10 +61,9 @@ std::vector<MaturityRow> Maturing(Query& query, const QString& order)
         "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
         running + "))";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    const std::vector<Row> policies =
-        query.Rows("select " + plans::MaturityDate() + " as MaturityDate, (select sum(n.Interest)" + running +
-                   ") as Interest, (select sum(n.Amount)" + running + ") as Lent, " + repaid + " as Principal, " + PolicyColumns() + ", " +
-                   Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order);
+    const std::vector<Row> policies = query.Rows("select " + plans::MaturityDate() + " as MaturityDate, (select sum(n.Interest)" + running +
+                                                 ") as Interest, " + repaid + " as Principal, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                                                 PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order);
     const auto terms = ledger::ReadTerms(Db(), KeysOf(policies, "PolicyPropInternalNo"));
     return Worked(policies, [&](Row policy) { return AtMaturity(policy, *terms.constFind(policy.Int("PolicyPropInternalNo"))); });
 }
@@ -90,7 +89,7 @@ Report Register(Row settings)
     const Block list = MakeTable<MaturityRow>(
         rows,
         {maturesOn.Once(), holder, counted, commencement.As("Comm. Date"), plan, mode, premium, sumAssured.Summed(), fup.As("F.U.P"),
-         Figures("Vested Bonus/ GA", &MaturityRow::bonus), Figures("Final Add.Bonus", &MaturityRow::finalBonus), Amount("Balance Loan", "Lent"),
+         Figures("Vested Bonus/ GA", &MaturityRow::bonus), Figures("Final Add.Bonus", &MaturityRow::finalBonus), Amount("Balance Loan", "LoanAmount"),
          Amount("Interest", "Interest"), Figures("Amount Receivable", &MaturityRow::amount)},
         {group::Year("MaturityDate", Foot::SeveralGroups, group::StartOf(settings)), group::Day("MaturityDate")}, "Grand Total");
     return ListReport((byMaturity ? "Date wise Policy Maturity Register" : "Date wise PPT Completion Register") + Period(settings), Landscape,
@@ -121,7 +120,7 @@ Report Letters(Row settings)
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};
-    const auto balance = [](Row policy) { return policy.Amount("Lent") - policy.Amount("Principal"); };
+    const auto balance = [](Row policy) { return policy.Amount("LoanAmount") - policy.Amount("Principal"); };
     columns.insert(columns.end(), {sumAssured.Summed(),
                                    maturesOn,
                                    Figures("Maturity Amount", &MaturityRow::amount, paiseOrBlank),

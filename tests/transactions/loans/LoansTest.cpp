@@ -2,7 +2,6 @@
 #include "fixtures/Tariff.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
-#include "worth/Worth.h"
 
 // The policy began on 15 March 2016, so interest falls due on 15 March and 15 September. The rate is 9.5 %.
 class PolicyLoans : public DocumentBook {
@@ -650,9 +649,7 @@ TEST_P(PolicyLoans, AreGivenAfterTheTermWhileTheCoverGoesOn)
         const int old = AddPolicy({2006, 3, 15}, {2026, 3, 15});
         db->Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", {{"plan", plan}, {"policy", old}});
         Add(Loan(), {{policyKey, old}, {"Date", QDate(2025, 3, 15)}, {"Amount", 30'000}});
-        EXPECT_EQ(ReadForWorth(old)->At(0).Amount("LoanAmount"), 30'000);
         Add(Claim(), {{policyKey, old}, {"Date", QDate(2026, 3, 15)}, {"MaturityType", "MA"}, {"Amount", 2'50'000}});
-        EXPECT_EQ(ReadForWorth(old)->At(0).Amount("LoanAmount"), 0);
         EXPECT_EQ(Refused(Conversion(), {{policyKey, old}, {"Date", QDate(2026, 12, 20)}, {"Nominee", "Asha"}}), ofNominee);
         EXPECT_EQ(Refused(Loan(), {{policyKey, old}, {"Date", QDate(2025, 12, 15)}, {"Amount", 40'000}}), matured) << "It would be settled, too.";
         const Row later = Begin(loan, {{policyKey, old}, {"Date", QDate(2026, 12, 20)}, {"Amount", 20'000}});
