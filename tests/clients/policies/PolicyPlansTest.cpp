@@ -162,6 +162,22 @@ TEST_P(PolicyPlans, TheDearerPremiumAfterFiveYearsIsKnownFromTheStart)
     EXPECT_TRUE(p.Value("Premium2").isNull() && p.Value("Premium2DOC").isNull());
 }
 
+// Their one annuity option and mode are filled in by themselves, and a file tells no annuity.
+TEST_P(PolicyPlans, ThePensionOfAFileBeginsAnotherDayWithoutItsAnnuity)
+{
+    for (const int plan : {161, 828, 842}) {
+        const Row p = Begin(plan);
+        for (const auto& [column, value] :
+             Values{{"Term", 10}, {"PremiumPayiTerm", 10}, {"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 12'000}, {"Annuity", 9'000}})
+            if (!p.IsSettled(column)) p[column] = value;
+        ASSERT_EQ(Save(), "") << plan;
+        db->Run("update PolicyProposal set Annuity = null, AnnuityOptionInternalNo = null, AnnuityMode = null");
+        module.FormShowRecord(module.Key());
+        module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 6, 11);
+        EXPECT_EQ(Save(), "") << plan;
+    }
+}
+
 // Sold by the sum paid at maturity.
 TEST_P(PolicyPlans, ATypedSumStaysWhenTheDateIsPutRight)
 {
