@@ -58,7 +58,8 @@ QStringList Dependents(Database& db, const QVariant& key, const QString& mode)
 // It stands on the policy's paper, but for what a fund will buy. A proposal may lack it: that keeps no later change of its policy from being saved.
 bool NeedsAnnuity(Row p, const plans::TDMPlan& plan)
 {
-    const auto isChanged = [&](const char* column) { return p.Changed(column); };
+    // The only annuity option or mode of a plan fills itself in, which is no change by the user.
+    const auto isChanged = [&](const char* column) { return p.Changed(column) && !p.IsSettled(column); };
     return lines::IsPension(plan) && !plan.traits.unitLinked &&
            (p.IsNew() || std::ranges::any_of(std::array{"PlanInternalNo", "AnnuityOptionInternalNo", "AnnuityMode", "Annuity"}, isChanged));
 }

@@ -255,16 +255,27 @@ void PriceConfirmed(Row p)
     }
 }
 
+// Whether the premium on the screen is that of the years after the change, so that no other one follows. Once the first unpaid premium lies after the
+// change, a file tells that one, and the agent types it from the paper, unless it is the tariff's first one. A premium that was stored with a later
+// one is the first, and so is what the client chooses to pay into a fund.
+static bool IsLaterPremium(Row p, const TDMPlan& plan, QDate change)
+{
+    const bool isStoredFirst = !p.IsNew() && !p.Changed("Premium") && !p.Before("Premium2").isNull();
+    return !plan.traits.unitLinked && !isStoredFirst && p.Has("Premium") && p.Date("LastUnPaidPremium") >= change &&
+           p.Amount("Premium") != p.Amount("SuggestedPremium");
+}
+
 // The premium of later years isn't on the screen, and follows all that the first one does. What the tariff can't tell stays as it is when only the
 // lives or the Comm. Date are put right: that of a file, and one that a conversion has set. The ledger moves its day. A policy whose premiums come
 // from files may have none, since the dearer one is already its own.
 void FollowPremium(Row p)
 {
-    if (!p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
+    const bool isDueOnOtherDay = p.Woke("LastUnPaidPremium") && (p.IsNew() || p.Changed("Premium"));
+    if (!isDueOnOtherDay && !p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
     const TDMPlan* plan = PlanOf(p);
     const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
     const bool hasOtherTerms =
-        p.IsNew() || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
+        p.IsNew() || isDueOnOtherDay || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount", "Premium"});
     if (hasOtherTerms && (!changes || p.Woke("PlanInternalNo"))) p["Premium2"] = p["Premium2DOC"] = QVariant();
     if (!changes) return;
     const QStringList documents = hasOtherTerms ? QStringList() : DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo"));
@@ -274,9 +285,10 @@ void FollowPremium(Row p)
     const int year = years.size() > 1 ? years[1] : 0;
     Refuse(year < 1, "Unable to calculate Premium Change Date");
     const TPolicyDetail policy = PolicyInput(p);
-    const Money premium = plan->CalcPremiumWithWorking(policy, year);    // 0 would make dues of nothing
+    const QDate change = policy.DOC.addYears(year - 1);
+    const Money premium = IsLaterPremium(p, *plan, change) ? Money() : plan->CalcPremiumWithWorking(policy, year);
     if (premium <= 0 && !hasOtherTerms) return;
-    p["Premium2DOC"] = premium > 0 ? policy.DOC.addYears(year - 1) : QDate();
+    p["Premium2DOC"] = premium > 0 ? change : QDate();    // 0 would make dues of nothing
     p["Premium2"] = premium > 0 ? QVariant::fromValue(premium) : QVariant();
 }
 
@@ -290,7 +302,7 @@ std::vector<Rule> PriceRules()
         {{"Term", date}, PriceConfirmed},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},
         {ofPremium + ofAnnuity, SuggestPrice},
-        {ofPremium + QStringList("Premium"), FollowPremium},
+        {ofPremium + QStringList{"Premium", "LastUnPaidPremium"}, FollowPremium},
     };
 }
 

@@ -162,6 +162,22 @@ TEST_P(PolicyPlans, TheDearerPremiumAfterFiveYearsIsKnownFromTheStart)
     EXPECT_TRUE(p.Value("Premium2").isNull() && p.Value("Premium2DOC").isNull());
 }
 
+// Their one annuity option and mode are filled in by themselves, and a file tells no annuity.
+TEST_P(PolicyPlans, ThePensionOfAFileBeginsAnotherDayWithoutItsAnnuity)
+{
+    for (const int plan : {161, 828, 842}) {
+        const Row p = Begin(plan);
+        for (const auto& [column, value] :
+             Values{{"Term", 10}, {"PremiumPayiTerm", 10}, {"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 12'000}, {"Annuity", 9'000}})
+            if (!p.IsSettled(column)) p[column] = value;
+        ASSERT_EQ(Save(), "") << plan;
+        db->Run("update PolicyProposal set Annuity = null, AnnuityOptionInternalNo = null, AnnuityMode = null");
+        module.FormShowRecord(module.Key());
+        module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 6, 11);
+        EXPECT_EQ(Save(), "") << plan;
+    }
+}
+
 // Sold by the sum paid at maturity.
 TEST_P(PolicyPlans, ATypedSumStaysWhenTheDateIsPutRight)
 {
@@ -231,6 +247,27 @@ TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheCommencementOfAPaidPolicy)
     db->Run("update PolicyProposal set Premium2 = :before", {{"before", QVariant::fromValue(atTheAgeBefore)}});
     Put(*db, "Conversion", {{"ConversionInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}, {"SumAssured", 50'000}});
     EXPECT_EQ(begins({2016, 9, 25}), atTheAgeBefore) << "converted";
+}
+
+TEST_P(PolicyPlans, APremiumThatHasChangedIsThatOfThePaper)
+{
+    const auto asked = [&](const Values& typed) {
+        for (const auto& [column, value] : typed) module.Set().Current()[column] = value;
+        EXPECT_EQ(Save(), "");
+        const QString dues = RowsOf(*db, "select distinct PremiumAmount from PremiumDue order by 1").join(' ');
+        module.FormShowRecord(module.Key());
+        return dues;
+    };
+    const QDate before(2019, 6, 10), since(2022, 6, 10);
+    const QString later = BeginWithALaterPremium().Amount("Premium2").ToText();
+    EXPECT_EQ(asked({{"Premium", 7'000}, {"LastUnPaidPremium", since}}), "7000");
+    EXPECT_EQ(asked({{"AccidentAmount", 50'000}}), "7000") << "another field";
+    EXPECT_EQ(asked({{"Premium", 7'100}}), "7100") << "put right";
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 6, 11);
+    EXPECT_EQ(asked({}), "7100") << "another commencement";
+    EXPECT_EQ(asked({{"Premium", 2'500}, {"AccidentAmount", 1'00'000}, {"LastUnPaidPremium", before}}), "2500 " + later)
+        << "entered before the change";
+    EXPECT_EQ(asked({{"LastUnPaidPremium", since}}), later) << "paid since";
 }
 
 TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheBirthDateOfAStoredPolicy)
