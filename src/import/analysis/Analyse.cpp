@@ -125,22 +125,23 @@ bool AreOfTwoPeople(const TPolicyRecord& a, const TPolicyRecord& b)
 {
     const auto born = [](const TPolicyRecord& r) { return r.DOB.isValid() ? r.DOB : r.age ? r.DOC.addYears(-*r.age) : QDate(); };
     const int mostDays = a.DOB.isValid() && b.DOB.isValid() ? 0 : 2 * 366;
-    return BareName(a.holder) != BareName(b.holder) && born(a).isValid() && born(b).isValid() && std::abs(born(a).daysTo(born(b))) > mostDays;
+    return born(a).isValid() && born(b).isValid() && std::abs(born(a).daysTo(born(b))) > mostDays && BareName(a.holder) != BareName(b.holder);
 }
 
 // ADITHYA P may be the proposer of a child that the first line of his address names, or a child with the initial P. Then the line is his house, and
-// his parents, brothers and sisters have it, too.
+// his parents, brothers and sisters have it, too. Two children of one name live at two addresses.
 void FindSharedLines(std::vector<std::optional<TPolicyRecord>>& records)
 {
-    static const QRegularExpression lastP("\\sP\\W*$", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression marker("\\bPR?\\W*$", QRegularExpression::CaseInsensitiveOption);
     const auto placeOf = [](const Address& a) { return OnlyLetters(a.Add1.toUpper()) + '\n' + (a.Zip.isEmpty() ? OnlyLetters(a.Lines()) : a.Zip); };
     QHash<QString, std::vector<const TPolicyRecord*>> byPlace;
     for (const auto& record : records)
         if (record && !record->address.Add1.isEmpty()) byPlace[placeOf(record->address)].push_back(&*record);
     for (auto& record : records)
-        if (record && record->holder.contains(lastP))
+        if (record && record->holder.contains(marker))
             record->sharesFirstLine = std::ranges::any_of(byPlace[placeOf(record->address)], [&](const TPolicyRecord* other) {
-                return AreOfTwoPeople(*record, *other) && MayBeOneHouseInTown(record->address, other->address);
+                const bool mayNameAChild = other->holder.contains(marker);
+                return (!mayNameAChild || other->address.Lines() == record->address.Lines()) && AreOfTwoPeople(*record, *other);
             });
 }
 

@@ -151,7 +151,8 @@ TEST_F(Matching, AChildWithTheInitialPLivesWhereOthersDo)
         {{at("KALATHIL", "DEV P.", {}, 5), at("KALATHIL", "PRADEEP K", {}, 35)}, "Dev P/Dev P, Pradeep K/Pradeep K"},
         {{at("KALATHIL", "DEV P", child), at("KALATHIL", "ARYA P", brother)}, "Dev P/Dev P, Arya P/Arya P"},
         {{at("RAJU", "SUNIL P", child), at("RAJU", "SUNIL P", child), at("RAJU", "USHA P", child)}, "Sunil/Raju, Sunil/Raju, Sunil/Raju"},
-        {{at("RAJU", "SUNIL P", child), {.holder = "ANIL P", .add1 = "RAJU", .birth = brother}}, "Sunil/Raju, Anil/Raju(1)"},
+        {{at("RAJU", "SUNIL P", child), {.holder = "ANIL P", .add1 = "RAJU", .add2 = "THANA", .pin = "670001", .birth = brother}},
+         "Sunil/Raju, Anil/Raju(1)"},
         {{at("RAJU", "SUNIL PR", child), at("RAJU", "PRADEEP K", older)}, "Sunil/Raju, Pradeep K/Pradeep K"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
 }
