@@ -37,10 +37,13 @@ inline const QString deaths = "(select coalesce(x.DiedInternalNo, own.HolderInte
                               "from Maturity as x join PolicyProposal as own on own.PolicyPropInternalNo = x.PolicyPropInternalNo "
                               "join InsuranceTransaction as header on header.TransactionInternalNo = x.MaturityInternalNo where x.MaturityType in " +
                               deathClaims + " group by coalesce(x.DiedInternalNo, own.HolderInternalNo))";
+// For a query on the policy p: its second life. An older record may name one beside a plan for one life, whose policy goes on after that death.
+inline const QString secondLife =
+    "(case when p.PlanInternalNo in (select PlanInternalNo from InsurancePlan where JointLife = 1) then p.JointHolderInternalNo end)";
 // For a query on the policy p: a death has ended it. That is the holder's, but a family's health policy goes on for those who live, and the policy of
 // a couple ends with the first death, whosever it is. Plan 197 is for a couple, too, though it keeps its lives as a health policy does: after the
 // holder's death the insurer pays the premiums to come.
-inline const QString deathHasEnded = "((coalesce(p.JointHolderInternalNo, 0) > 0 and p.JointHolderInternalNo in " + peopleWhoDied +
+inline const QString deathHasEnded = "((coalesce(" + secondLife + ", 0) > 0 and " + secondLife + " in " + peopleWhoDied +
                                      ") or (p.HolderInternalNo in " + peopleWhoDied +
                                      " and not exists (select 1 from PolicyProposalHolder as other where p.PlanInternalNo <> 197 and "
                                      "other.PolicyPropInternalNo = "
@@ -48,12 +51,12 @@ inline const QString deathHasEnded = "((coalesce(p.JointHolderInternalNo, 0) > 0
                                      peopleWhoDied + ")))";
 // The day on which it ended so; null while nobody has died.
 inline const QString deathEndedOn = "(case when " + deathHasEnded + " then (select min(death.DiedOn) from " + deaths +
-                                    " as death where death.Died in (p.HolderInternalNo, p.JointHolderInternalNo)) end)";
+                                    " as death where death.Died in (p.HolderInternalNo, " + secondLife + ")) end)";
 // The heirs claim the policy. Until they do, nobody is asked for premiums or interest on it, and it stands as it did on that day.
 inline const QString isLeftToClaim = "(coalesce(p.PolicyStatus, '') <> 'C' and " + deathHasEnded + ')';
 // Of a couple the other one still gets the maturity. Plan 197 keeps that one beside the holder.
-inline const QString leavesSpouse = "(p.HolderInternalNo not in " + peopleWhoDied +
-                                    " or coalesce(p.JointHolderInternalNo, p.HolderInternalNo) not in " + peopleWhoDied +
+inline const QString leavesSpouse = "(p.HolderInternalNo not in " + peopleWhoDied + " or coalesce(" + secondLife + ", p.HolderInternalNo) not in " +
+                                    peopleWhoDied +
                                     " or exists (select 1 from PolicyProposalHolder as other where "
                                     "other.PolicyPropInternalNo = p.PolicyPropInternalNo and other.HolderInternalNo not in " +
                                     peopleWhoDied + "))";
@@ -62,7 +65,7 @@ inline const QString leavesSpouse = "(p.HolderInternalNo not in " + peopleWhoDie
 inline QString FallsDueInLife(const QString& day)
 {
     return "(not " + isLeftToClaim + " or " + leavesSpouse + " or not coalesce((select max(death.DiedOn) from " + deaths +
-           " as death where death.Died in (p.HolderInternalNo, p.JointHolderInternalNo)) < " + day + ", false))";
+           " as death where death.Died in (p.HolderInternalNo, " + secondLife + ")) < " + day + ", false))";
 }
 // The wives and husbands of these people. A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved
 // to her children is known by that date and as her husband's nominee. Two couples who married on one day are told apart by their nominees, too. A

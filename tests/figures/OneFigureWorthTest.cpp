@@ -765,7 +765,8 @@ TEST_P(WhatAPolicyIsWorth, IsLeftToTheHeirsToClaim)
     EXPECT_EQ(family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, open})).size(), 1u) << "they must know of it";
     Put(*db, "Member", {{"MemberInternalNo", 99}, {"Name", "Wife"}});
     const auto isJoint = [&](const QVariant& with) {
-        db->Run("update PolicyProposal set JointHolderInternalNo = :with where PolicyPropInternalNo = :open", {{"with", with}, {"open", open}});
+        db->Run("update PolicyProposal set PlanInternalNo = :plan, JointHolderInternalNo = :with where PolicyPropInternalNo = :open",
+                {{"plan", with.isNull() ? 814 : 89}, {"with", with}, {"open", open}});
     };
     isJoint(99);
     EXPECT_EQ(askingForPremiums(), 0) << "The first death of a couple ends their premiums.";

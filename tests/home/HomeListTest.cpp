@@ -199,7 +199,7 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     EXPECT_EQ(shown({{"ExcludeOtherPolicy", true}}), "1234");
     Put(*db, "Maturity", {{"MaturityInternalNo", 8}, {"PolicyPropInternalNo", 1}, {"MaturityType", "DT"}});
     EXPECT_EQ(shown({}), "") << "They were his.";
-    db->Run("update PolicyProposal set JointHolderInternalNo = 2 where PolicyPropInternalNo = 3");
+    db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = 2 where PolicyPropInternalNo = 3");
     Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 4}, {"PolicyProposalHolderInternalNo", 1}, {"HolderInternalNo", 2}});
     EXPECT_EQ(shown({}), "4") << "His family is insured for illness. For a couple the first death pays.";
     db->Run("delete from Maturity");
@@ -569,7 +569,7 @@ TEST_P(HomeRows, Claims)
 TEST_P(HomeRows, OfACouplesPolicyTheWidowGetsTheMaturity)
 {
     AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20});
-    AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20}, {{"JointHolderInternalNo", 2}});
+    AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20}, {{"PlanInternalNo", 89}, {"JointHolderInternalNo", 2}});
     AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20}, {{"PlanInternalNo", 197}, {"Unit", 1'000}});
     for (const int life : {1, 2})
         Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 3}, {"PolicyProposalHolderInternalNo", life}, {"HolderInternalNo", life}});

@@ -95,11 +95,13 @@ TEST_P(Status, APolicyLeftToClaimStaysAsItWasOnTheDayOfTheDeath)
 TEST_P(Status, ACouplesPolicyStaysAsItWasOnTheDayOfTheFirstDeath)
 {
     Put(*db, "Member", {{"MemberInternalNo", 2}, {"Name", "Bela"}, {"BirthDate", D("1.1.1985")}});
-    const int both = Policy("Y", D("1.7.2022"), 20, 5'000, D("1.7.2023"), {{"JointHolderInternalNo", 2}}),
-              hers = Policy("Y", D("1.1.2015"), 20, 5'000, D("1.1.2025"), {{"HolderInternalNo", 2}});
+    const int both = Policy("Y", D("1.7.2022"), 20, 5'000, D("1.7.2023"), {{"PlanInternalNo", 89}, {"JointHolderInternalNo", 2}}),
+              his = Policy("Y", D("1.7.2022"), 20, 5'000, D("1.7.2023"), {{"JointHolderInternalNo", 2}}),    // An older record may name her.
+        hers = Policy("Y", D("1.1.2015"), 20, 5'000, D("1.1.2025"), {{"HolderInternalNo", 2}});
     EXPECT_EQ(Letter(both), "L");
     const int claim = Enter("Maturity", "CLA", D("1.6.2023"), {{"PolicyPropInternalNo", hers}, {"MaturityType", "DT"}});
     EXPECT_EQ(Letter(both), "I");
+    EXPECT_EQ(Letter(his), "L") << "It covers one life.";
     ledger::spdMaturity(*db, claim);
     EXPECT_EQ(Letter(both), "L");
 }

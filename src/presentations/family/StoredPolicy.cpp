@@ -129,8 +129,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
               AddClaim);
     ForRowsOf(policies,
               "select p.PolicyPropInternalNo, death.Died, death.DiedOn as Date, " + leavesSpouse + " as LeavesSpouse from PolicyProposal as p join " +
-                  deaths +
-                  " as death on death.Died in (p.HolderInternalNo, p.JointHolderInternalNo) where p.PolicyPropInternalNo in (:policies) and " +
+                  deaths + " as death on death.Died in (p.HolderInternalNo, " + secondLife + ") where p.PolicyPropInternalNo in (:policies) and " +
                   isLeftToClaim + " order by death.DiedOn desc",
               [](StoredPolicy& policy, Row death) {
                   if (policy.settled) return;

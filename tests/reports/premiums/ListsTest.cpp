@@ -260,7 +260,7 @@ TEST_P(PremiumLists, EachLoanHasItsLineInTheCalendar)
     EXPECT_EQ(Column(report, "Aug"), " 790 790");
     EXPECT_EQ(Column(report, "Loan Amt"), "10,000 20,000 20,000") << "the second loan includes the first";
     EXPECT_EQ(Total(Print(LoanInterestCalendar(), {{"type", "D"}, {"financial", true}}), "Interest Amount"), 790 + 950);
-    db->Run("update PolicyProposal set JointHolderInternalNo = 2 where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = 2 where PolicyPropInternalNo = :policy", {{"policy", policy}});
     Claim(Add("9", "Y", "1.3.2015", 5, 1'000, "1.3.2020", {{"HolderInternalNo", 2}}), "DT", "1.6.2024");
     EXPECT_EQ(Column(Print(LoanInterestCalendar()), "Total"), "470 470") << "nor once one of a couple has died";
     db->Run("delete from Maturity");
