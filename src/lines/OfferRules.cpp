@@ -108,13 +108,16 @@ void OfferTerms(const LineTable& table, Row row)
 {
     const PlanLine line = table.Read(row);
     const Allowed terms = line.Plan() ? AllowedTerms(line) : Allowed();
+    RecordSet::Host& host = *row.In().host;
+    const QVariant chosen = row.IsNew() || table.quoted ? host.TypedValue(row, "Term") : QVariant();
+    // Nobody has chosen what another plan or life alone offered.
+    const bool wasOnlyOne = row.IsNew() && row.IsSettled("Term");
+    if (wasOnlyOne && (!terms || terms->size() != 1)) entity::SetOver(row, "Term", chosen);
     if (!terms) {
         entity::FillIn(row, "Term", {});    // It may have been the only one of another plan.
         return row.Suggest("Term", {});
     }
     const Codes choices = table.quoted && line.HolderBirthDate.isValid() ? NamingMaturityAges(*terms, EntryAge(line)) : Numbers(*terms);
-    RecordSet::Host& host = *row.In().host;
-    const QVariant chosen = row.IsNew() || table.quoted ? host.TypedValue(row, "Term") : QVariant();
     const plans::TDMPlan& plan = *line.Plan();
     const bool awaitsChild = plan.traits.switches.FNeedsDependantAge && table.Has("HandicapChildAge") && row.Value("HandicapChildAge").isNull();
     const bool refused = terms->empty() && !awaitsChild && table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "HandicapChildAge"});
@@ -138,8 +141,9 @@ void OfferPayingTerms(const LineTable& table, Row row)
     const bool isOpen = row.IsNew() || table.quoted;    // A stored policy keeps what was entered.
     const bool isOther = row.Woke("Term") || (isOpen && table.Woke(row, {"HolderInternalNo"}));
     const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : isOther && !terms.empty();
-    // Nobody has chosen what the former term alone offered. Most are paid to the end. What the user has typed comes back when it is offered.
-    const bool wasOnlyOne = isOpen && row.Woke("Term") && !entity::IsTyped(row, column);
+    // Nobody has chosen what the former plan or term alone offered. Most are paid to the end. What the user has typed comes back when it is offered.
+    const bool isOfOther = row.Woke("Term") || (row.Woke("PlanInternalNo") && row.IsSettled(column));
+    const bool wasOnlyOne = isOpen && isOfOther && !entity::IsTyped(row, column);
     RecordSet::Host& host = *row.In().host;
     const QVariant typed = isOpen ? host.TypedValue(row, column) : QVariant();
     if (isStale && !typed.isNull() && IsOffered(terms, typed))

@@ -329,6 +329,25 @@ TEST_P(Proposals, FollowWhatThePlanHasAgainstModeAndTerm)
     EXPECT_EQ(p.Text("Mode"), "Y");
 }
 
+// Plan 821 is sold for 25 years only, plan 841 to a man of 62 only for 16, and plan 817 only for a single premium.
+TEST_P(Proposals, KeepNoTermsThatOnlyAWrongPlanOrLifeHasFilledIn)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    constexpr int elder = 14;
+    AddMember(elder, "Vasant Patil", Today().addYears(-62));
+    const std::pair<QString, QVariant> sum{"SumAssured", 5'00'000}, wrongPlan{"PlanInternalNo", 821}, rightPlan{"PlanInternalNo", 814};
+    for (const Entity& entity : {Proposal(), Policy()})
+        for (const auto& [entered, terms] : {std::pair{Values{wrongPlan, sum, rightPlan}, "  Y"},
+                                             {Values{rightPlan, {"Term", 25}, sum, wrongPlan, {"Mode", "H"}, rightPlan}, "25 25 H"},
+                                             {Values{{"HolderInternalNo", elder}, {"PlanInternalNo", 841}, sum, {"HolderInternalNo", client}}, "  Y"},
+                                             {Values{{"PlanInternalNo", 817}, {"Term", 20}, sum, {"PlanInternalNo", 818}}, "20 20 Y"}}) {
+            EntityModule module(*db, entity);
+            Begin(module, {{"Date", Today()}, {"HolderInternalNo", client}});
+            const QString payingTerm = entity.name == "Proposal" ? "PremiumPayingTerm" : "PremiumPayiTerm";
+            EXPECT_EQ(Texts(Fill(module, entered), {"Term", payingTerm, "Mode"}), QString(terms)) << qPrintable(entity.name);
+        }
+}
+
 // Plan 807 is chosen before the child's age is asked, which may turn out to be another one.
 TEST_P(Proposals, HaveATermThatTheChildsAgeAllows)
 {
