@@ -24,6 +24,10 @@ inline QString PeopleWho(const QString& condition)
 }
 inline const QString peopleInUse = PeopleWho("m.InUse = 1");
 
+// The keys of all prospective clients. In older books those who have become clients since still have the record that they had as prospects.
+inline const QString currentProspects = "(select ProspectiveClientInternalNo from ProspectiveClient where ProspectiveClientInternalNo not in "
+                                        "(select MemberInternalNo from Client))";
+
 // The birth date from which ages are reckoned, for a query that names this `member`. Of some people only an age is known: they have an assumed birth
 // date, which never moves. It isn't theirs, so nothing shows it, wishes on it or advises by it. Member.BirthDate alone is for that.
 inline QString BirthDateForAges(const QString& member) { return "coalesce(" + member + ".BirthDate, " + member + ".AssumedBirthDate)"; }

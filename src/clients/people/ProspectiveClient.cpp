@@ -2,6 +2,7 @@
 #include "clients/Masters.h"
 #include "clients/people/Person.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/RemoveAsked.h"
@@ -75,8 +76,12 @@ Entity ProspectiveClient()
                     if (!prospect.IsNew()) ShowAge(prospect.In("Member"));    // He has grown older since he was saved.
                 },
             .rules = {{{"Member.Name"}, CheckName}, PrintedName("Member"), {{"Member.BirthDate", "Member.Age"}, FollowAge}, Pins("Address")},
-            .remove = RemoveAsked([](Database& db, const QVariant& key) { return LostWithMember(db, key, "Prospective Client"); },
-                                  ledger::spdProspectiveClient),
+            .remove = RemoveAsked(
+                [](Database& db, const QVariant& key) {
+                    // A client loses nothing but the record that he had as a prospect.
+                    return IsClient(key.toInt()) ? QString() : LostWithMember(db, key, "Prospective Client");
+                },
+                ledger::spdProspectiveClient),
             .pages = {{"General",
                        {{"Name :", "Member.Name", OwnName, Namesakes, Words,
                          Names{PeopleWho("m.MemberInternalNo in (select ProspectiveClientInternalNo from ProspectiveClient)")}},

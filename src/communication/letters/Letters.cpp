@@ -13,10 +13,10 @@ const Tree people{
     {"select f.FamilyInternalNo, " + familyInTree +
          " as Name from Family as f where f.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" + ofAgencies +
          ")) union select 0, 'Prospective Clients' from Member where FamilyInternalNo is null "
-         "or MemberInternalNo in (select ProspectiveClientInternalNo from ProspectiveClient) order by 2",
-     "select MemberInternalNo, Name, Node from (select m.MemberInternalNo, m.Name, case when p.ProspectiveClientInternalNo is null "
-     "then coalesce(m.FamilyInternalNo, 0) else 0 end as Node from Member as m left join ProspectiveClient as p on p.ProspectiveClientInternalNo = "
-     "m.MemberInternalNo) as people where Node in (:parent) and MemberInternalNo not in " +
+         "or MemberInternalNo in " +
+         currentProspects + " order by 2",
+     "select MemberInternalNo, Name, Node from (select MemberInternalNo, Name, case when MemberInternalNo in " + currentProspects +
+         " then 0 else coalesce(FamilyInternalNo, 0) end as Node from Member) as people where Node in (:parent) and MemberInternalNo not in " +
          peopleWhoDied + " order by Name, MemberInternalNo"}};
 const Tree holders{
     {"select MemberInternalNo, Name from Member where MemberInternalNo in (" + ofAgencies + ") and MemberInternalNo not in " + peopleWhoDied +

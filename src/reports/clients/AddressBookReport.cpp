@@ -59,10 +59,9 @@ const QString choice = "select m.MemberInternalNo, m.Name || case when m.Name in
                        "then coalesce('   ' || " +
                        familyInTree + R"(, '') else '' end as Name from Member as m
     left join Family as f on f.FamilyInternalNo = m.FamilyInternalNo
-    left join ProspectiveClient as x on x.ProspectiveClientInternalNo = m.MemberInternalNo
     where m.MemberInternalNo not in )" +
-                       peopleWhoDied + R"( and ('P' in (:types) and x.ProspectiveClientInternalNo is not null
-        or 'C' in (:types) and x.ProspectiveClientInternalNo is null and ('D' in (:kind)
+                       peopleWhoDied + " and ('P' in (:types) and m.MemberInternalNo in " + currentProspects +
+                       " or 'C' in (:types) and m.MemberInternalNo not in " + currentProspects + R"( and ('D' in (:kind)
             or exists (select 1 from PolicyProposal as p where p.HolderInternalNo = m.MemberInternalNo
                 and (p.AgencyInternalNo in (:agencies) or not exists (select 1 from Agency where AgencyInternalNo in (:agencies))))))
     order by m.Name, m.MemberInternalNo)";
@@ -94,7 +93,7 @@ Report Make(Row settings)
     Query clients(settings);
     isDiary ? clients.In("m.MemberInternalNo", "members") : clients.Only("m.MemberInternalNo", "members");
     Query prospects = clients;
-    prospects.Where(lives);
+    prospects.Where(lives).Where("m.MemberInternalNo in " + currentProspects);
     clients.Where("Prospect.ProspectiveClientInternalNo is null");    // He stands there once, even if he holds a policy.
 
     std::vector<Row> people;

@@ -181,3 +181,17 @@ TEST_P(ProspectRecord, ItsPresentationsGoOnlyAfterAQuestion)
             EXPECT_EQ(db->Int(QString("select count(*) from ") + table), 0) << table;
     }
 }
+
+// Older books keep the record that a client had as a prospect. Nothing else goes with it, so there is nothing to warn of.
+TEST_P(ProspectRecord, OfAClientIsDeletedAlone)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 900}, {"Name", "Anu Patil"}});
+    Put(*db, "Client", {{"MemberInternalNo", 900}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 900}});
+    Put(*db, "Appointment", {{"AppointmentInternalNo", 1}, {"MemberInternalNo", 900}});
+    module.FormShowRecord(900);
+    module.FormDelete();
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(db->Int("select count(*) from ProspectiveClient"), 0);
+    EXPECT_EQ(db->Int("select count(*) from Appointment join Member using (MemberInternalNo)"), 1);
+}

@@ -232,6 +232,25 @@ TEST_P(Merging, AClientWithoutAFamilyCanBeChosen)
     });
 }
 
+// They also keep the record that a client had as a prospect.
+TEST_P(Merging, AClientWhoWasAProspectStandsUnderHisFamily)
+{
+    Trying([&] {
+        const Fields fields = Letters().pages[0].fields;
+        const std::vector<QString> levels = std::ranges::find(fields, "members", &Field::column)->tree->levels;
+        const int client = db.Int("select min(MemberInternalNo) from Client where MemberInternalNo in (select HolderInternalNo from PolicyProposal "
+                                  "where PolicyStatus = 'I')");
+        const QVariant family = db.Value("select FamilyInternalNo from Member where MemberInternalNo = :client", {{"client", client}});
+        db.Run("delete from ProspectiveClient where ProspectiveClientInternalNo <> 0");
+        Put(db, "ProspectiveClient", {{"ProspectiveClientInternalNo", client}});
+        for (const QVariant& node : {family, QVariant(0)}) {
+            QVariantList people;
+            for (QSqlQuery person = db.Run(levels[1], {{"parent", QVariantList{node}}}); person.next();) people << person.value(0).toInt();
+            EXPECT_EQ(people.contains(client), node == family);
+        }
+    });
+}
+
 TEST_P(Merging, BlanksAreTypedForEachPersonAndStayPlainText)
 {
     Trying([&] {

@@ -170,6 +170,22 @@ TEST_P(ClientReports, TheAddressBookOffersWhomItCanPrint)
     }
 }
 
+// Older books keep the record that a client had as a prospect, with his former address.
+TEST_P(ClientReports, TheAddressBookHasAClientWhoWasAProspectOnce)
+{
+    Add("1", "Y", "1.1.2020", 10, 1'000, "");
+    AddProspect(3, "Chitra");
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 1}});
+    const QString sql = AddressBookReport().pages[1].fields[0].tree->levels[0];
+    for (const auto& [type, name] : {std::pair("C", "Asha"), {"P", "Chitra"}}) {
+        EXPECT_EQ(Names(Make(AddressBookReport(), {{"types", type}, {"familyOnly", false}}).body.at(0)), name);
+        QStringList offered;
+        for (QSqlQuery m = db->Run(sql, {{"types", QVariantList{type}}, {"kind", QVariantList{"M"}}, {"agencies", QVariantList()}}); m.next();)
+            offered << m.value(1).toString();
+        EXPECT_EQ(offered, QStringList(name));
+    }
+}
+
 TEST_P(ClientReports, TheBacksOfTheDiaryAreMirrored)
 {
     for (int i = 10; i < 47; ++i) AddProspect(i, QString::number(i));
