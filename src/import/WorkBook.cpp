@@ -112,15 +112,15 @@ QDate PolicyChange::ConvertsFrom() const
 {
     if (MovesBack()) return NewFirstUnpaid();
     const int months = GetModeMonths(stored.mode), newMonths = GetModeMonths(NewMode());
-    const QDate paidUntil = PaidUntil();
-    if (!paidUntil.isValid() || !months || !newMonths || paidUntil <= stored.firstUnpaid) return stored.firstUnpaid;
-    const int ahead = MonthsBetween(stored.firstUnpaid, paidUntil) % newMonths;
+    if (!record.FUP.isValid() || !months || !newMonths || record.FUP <= stored.firstUnpaid) return stored.firstUnpaid;
+    const int ahead = MonthsBetween(stored.firstUnpaid, record.FUP) % newMonths;
     return ahead && ahead % months == 0 ? stored.firstUnpaid.addMonths(ahead) : stored.firstUnpaid;
 }
 
 int PolicyChange::InstalmentsPaidBefore() const
 {
-    return Converts() && stored.mode != "P" ? MonthsBetween(stored.firstUnpaid, ConvertsFrom()) / std::max(1, GetModeMonths(stored.mode)) : 0;
+    if (!Converts() || !PaidUntil().isValid() || stored.mode == "P") return 0;
+    return MonthsBetween(stored.firstUnpaid, ConvertsFrom()) / std::max(1, GetModeMonths(stored.mode));
 }
 
 int PolicyChange::InstalmentsPaidAfter() const

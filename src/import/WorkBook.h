@@ -89,8 +89,8 @@ struct PolicyChange {
     bool HasNewTerms() const;
     QString NewMode() const;
     bool Converts() const { return Convert && HasNewTerms(); }
-    // The first due of the new terms. Another mode may begin later than the first unpaid premium, so that the dues fall on the file's days.
-    // Where the date moves back, they hold from the file's first unpaid premium.
+    // The first due of the new terms. Another mode may begin later than the first unpaid premium, so that the dues fall on the file's days. Those
+    // before it may stay unpaid. Where the date moves back, they hold from the file's first unpaid premium.
     QDate ConvertsFrom() const;
     // How many instalments the first unpaid premium moves forward, those of the mode before and those after it; negative: back.
     int InstalmentsPaidBefore() const;

@@ -51,6 +51,10 @@ protected:
                             "using (PolicyPropInternalNo) where PolicyNo = '" +
                                 number + "' order by DueDate");
     }
+    static QString NextDues()
+    {
+        return RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3").join(' ');
+    }
     static QString State()
     {
         return (RowsOf(Db(), "select LastUnPaidPremium, Mode, Premium from PolicyProposal") +
@@ -292,6 +296,59 @@ TEST_P(Imports, AnOlderFileDoesNotPayAReturnedCheque)
     EXPECT_TRUE(read({2027, 2, 20}).changes.at(0).Updates());
     EXPECT_EQ(unpaid(read({1980, 1, 1})), "2027-03-15") << "the day of a computer without a clock tells nothing";
     EXPECT_EQ(read({2026, 12, 15}).unchanged, 1);
+}
+
+// A client who pays by the month pays again, and by the year from the anniversary on. That he has paid again waits for the user.
+TEST_P(Imports, AReturnedChequeDoesNotMoveTheDuesOfAnotherMode)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7",
+                  .holder = "RAMESH PATIL",
+                  .birth = {1986, 6, 10},
+                  .commencement = {2020, 1, 15},
+                  .fup = {2026, 11, 15},
+                  .modeMonths = 1,
+                  .paise = 500'00};
+    const auto import = [&](QDate day) {
+        const ClockAt now{day};
+        SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day}));
+        return NextDues();
+    };
+    import({2026, 11, 5});
+    EntityModule deposit(*db, PremiumDeposit());
+    deposit.FormRefresh();
+    deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 11, 20);
+    deposit.Set().Current()["PolicyPropInternalNo"] = db->Int("select PolicyPropInternalNo from PolicyProposal");
+    deposit.FormSave();
+    deposit.FormShowRecord(db->Int("select PremiumDepositInternalNo from PremiumDeposit"));
+    deposit.Set().Current()["IsReturned"] = true;
+    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 10);
+    deposit.FormSave();
+
+    line.fup = {2028, 1, 15};
+    line.modeMonths = 12;
+    line.paise = 5800'00;
+    EXPECT_EQ(import({2027, 1, 5}), "2026-11-15|500 2026-12-15|500 2027-01-15|5800");
+    EXPECT_EQ(import({2027, 1, 8}), "2026-11-15|500 2026-12-15|500 2027-01-15|5800");
+    EXPECT_EQ(import({2027, 2, 5}), "2028-01-15|5800 2029-01-15|5800 2030-01-15|5800");
+    EXPECT_EQ(db->Int("select count(*) from Conversion"), 1) << "though three files have told of it";
+}
+
+// The user takes the new terms of a file that looks older, but not its date.
+TEST_P(Imports, AnotherModeLeavesThePremiumsBeforeItUnpaid)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 1, 15}, .modeMonths = 1, .paise = 500'00};
+    const ClockAt now{QDate(2026, 11, 6)};
+    line.fup = {2026, 11, 15};
+    SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = {2026, 11, 5}}));
+    line.fup = {2028, 1, 15};
+    line.modeMonths = 12;
+    line.paise = 5800'00;
+    WorkBook older = Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = {2026, 11, 1}});
+    older.changes.at(0).Convert = true;
+    SaveImport(older);
+    EXPECT_EQ(NextDues(), "2026-11-15|500 2026-12-15|500 2027-01-15|5800");
 }
 
 // An old file that was saved again looks new. So does each that comes on a day on which the clock is wrong.

@@ -68,6 +68,16 @@ void FitRiders(const PolicyChange& change)
     Db().Write(riders);
 }
 
+// Each file tells of a conversion again as long as premiums from before it are unpaid.
+bool IsKnown(const PolicyChange& change, QDate from)
+{
+    const QVariant premium =
+        Db().Value("select case when ConversionType = :file then Premium end from Conversion where PolicyPropInternalNo = :policy "
+                   "and ApplicableFrom = :from and Premium <> 0 order by ConversionInternalNo desc limit 1",
+                   {{"file", fromFile}, {"policy", change.stored.key}, {"from", from}});
+    return !premium.isNull() && Normal(Type::Money, premium).value<Money>() == change.record.premium;
+}
+
 void WriteConversion(const PolicyChange& change, QDate from, Batch& batch)
 {
     Values row = NewTerms(change, "PremiumPayingTerm", change.record.premium);
@@ -147,11 +157,13 @@ int OpenDuesBefore(int policy, QDate unpaid)
                     {{"policy", policy}, {"month", unpaid.addDays(1 - unpaid.day())}});
 }
 
-// A policy without deposits and conversions is simply corrected. False: nothing was to be done.
+// A policy without deposits and conversions is simply corrected, unless premiums of the terms before stay unpaid. False: nothing was done.
 bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>& members, bool fromPortal, Batch& batch)
 {
-    const bool hasHistory = change.stored.hasHistory, movesBack = change.MovesBack();
+    const bool movesBack = change.MovesBack();
     const QDate convertsFrom = change.ConvertsFrom();
+    const bool leavesUnpaid = change.Converts() && convertsFrom > change.stored.firstUnpaid && !change.InstalmentsPaidBefore(),
+               hasHistory = change.stored.hasHistory || leavesUnpaid;
     int paid = std::max(0, change.InstalmentsPaid());
     if (paid > 0 && hadOtherMode && !change.Converts()) paid = OpenDuesBefore(change.stored.key, change.record.FUP);
     Values corrected;
@@ -160,7 +172,8 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     if (!paid && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && corrected.empty()) return false;
     if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
     if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
-    if (change.Converts() && hasHistory && !movesBack) WriteConversion(change, convertsFrom, batch);    // else once it has the terms of then
+    if (change.Converts() && hasHistory && !movesBack && (change.wouldChangeLater || !IsKnown(change, convertsFrom)))
+        WriteConversion(change, convertsFrom, batch);    // Moved back, it takes the new terms once it has those of then.
     if (change.Converts() && !hasHistory) {
         const ledger::Terms terms = TermsOf(change.record);
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
