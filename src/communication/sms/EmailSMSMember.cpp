@@ -89,19 +89,26 @@ void LeaveOutTheDead(Database& db, std::vector<NamedValues>& rows, bool areFamil
     });
 }
 
-// Older books keep the record that a client had as a prospect. A number that stands only there may be another's by now.
-void LeaveOutFormerNumbers(Database& db, std::vector<NamedValues>& rows)
+// Older books keep the record that a client had as a prospect. A number that stands only there may be another's by now. One that is still his gives
+// him no second line, and no place among the prospects. Who has no other number keeps it.
+void LeaveOutFormerProspects(Database& db, std::vector<NamedValues>& rows, bool areProspects)
 {
-    QHash<int, QString> former;
-    QSqlQuery found =
-        db.Run("select m.MemberInternalNo, p.Cellular from ProspectiveClient as p join Member as m on m.MemberInternalNo = "
-               "p.ProspectiveClientInternalNo" +
-               JoinAddresses() + "where c.MemberInternalNo is not null and " + MobileOfMember() +
-               " <> '' and p.Cellular not in (coalesce(Office.Cellular, ''), coalesce(Home.Cellular, ''), coalesce(Permanent.Cellular, ''))");
-    while (found.next()) former[found.value(0).toInt()] = found.value(1).toString();
+    struct Record {
+        QString number;
+        bool isHis;
+        int lines;
+    };
+    QHash<int, Record> former;
+    QSqlQuery found = db.Run("select m.MemberInternalNo, p.Cellular, coalesce(p.Cellular, '') in ('', coalesce(Office.Cellular, ''), "
+                             "coalesce(Home.Cellular, ''), coalesce(Permanent.Cellular, '')) from ProspectiveClient as p join Member as m "
+                             "on m.MemberInternalNo = p.ProspectiveClientInternalNo" +
+                             JoinAddresses() + "where c.MemberInternalNo is not null and " + MobileOfMember() + " <> ''");
+    while (found.next()) former[found.value(0).toInt()] = {found.value(1).toString(), !areProspects && found.value(2).toBool(), 0};
+    for (const NamedValues& row : rows)
+        if (const auto record = former.find(row.Int("MemberInternalNo")); record != former.end()) ++record->lines;
     std::erase_if(rows, [&](const NamedValues& row) {
-        const auto number = former.constFind(row.Int("MemberInternalNo"));
-        return number != former.constEnd() && row.Text("Cellular") == *number;
+        const auto record = former.find(row.Int("MemberInternalNo"));
+        return record != former.end() && row.Text("Cellular") == record->number && (!record->isHis || record->lines-- > 1);
     });
 }
 
@@ -126,7 +133,7 @@ void FillRecipients(RecordSet& grid, Row list, const QSet<int>& leftOut)
         Refuse(!found.columns.contains(column, Qt::CaseInsensitive), "The query must give name, cellular, email and memberInternalNo");
     const bool areFamilies = list.Text("Name") == allFamilies;
     LeaveOutTheDead(grid.Base(), found.rows, areFamilies);
-    if (!areFamilies) LeaveOutFormerNumbers(grid.Base(), found.rows);
+    if (!areFamilies) LeaveOutFormerProspects(grid.Base(), found.rows, list.Text("Name") == allProspects);
     const QHash<int, QString> families = FamiliesOf(grid.Base(), areFamilies);
     std::vector<QVariantList> rows;
     for (const NamedValues& row : found.rows)

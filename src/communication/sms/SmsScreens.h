@@ -16,6 +16,8 @@ Entity Compose(const QVariantList& dues = {});
 
 // The stored list whose rows are families: its MemberInternalNo holds their keys.
 inline const QString allFamilies = "All Family";
+// The stored list that has no clients.
+inline const QString allProspects = "All Prospective Clients";
 // Where it is kept who was left out of a list, and in which column.
 struct Exclusions {
     QString table, key;

@@ -73,6 +73,11 @@ TEST_P(Composing, NobodyIsWrittenToAtTheNumberThatAClientHadAsAProspect)
     EXPECT_EQ(own.size(), 2);
     Put(db, "ProspectiveClient", {{"ProspectiveClientInternalNo", client}, {"Cellular", "9800000009"}});
     EXPECT_EQ(numbers(client), own);
+    // It may still be his own, while the rest of the record is out of date.
+    db.Run("update ProspectiveClient set Cellular = :number, Email = 'former@example.com' where ProspectiveClientInternalNo = :client",
+           {{"number", own[0]}, {"client", client}});
+    EXPECT_EQ(numbers(client), own);
+    db.Run("update ProspectiveClient set Cellular = '9800000009' where ProspectiveClientInternalNo = :client", {{"client", client}});
     // His family's may still be the same.
     Put(db, "EmailSMSQuery",
         {{"EmailSMSInternalNo", 970},
