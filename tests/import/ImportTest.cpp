@@ -342,13 +342,21 @@ TEST_P(Imports, AnotherModeLeavesThePremiumsBeforeItUnpaid)
     const ClockAt now{QDate(2026, 11, 6)};
     line.fup = {2026, 11, 15};
     SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = {2026, 11, 5}}));
-    line.fup = {2028, 1, 15};
-    line.modeMonths = 12;
-    line.paise = 5800'00;
-    WorkBook older = Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = {2026, 11, 1}});
-    older.changes.at(0).Convert = true;
-    SaveImport(older);
-    EXPECT_EQ(NextDues(), "2026-11-15|500 2026-12-15|500 2027-01-15|5800");
+    DataLine yearly = line;
+    yearly.fup = {2028, 1, 15};
+    yearly.modeMonths = 12;
+    yearly.paise = 5800'00;
+    const auto convert = [&] {
+        WorkBook older = Analyse({yearly.Text()}, Layout::BuiltIn(), {.savedOn = {2026, 11, 1}});
+        older.changes.at(0).Convert = true;
+        SaveImport(older);
+        return NextDues();
+    };
+    EXPECT_EQ(convert(), "2026-11-15|500 2026-12-15|500 2027-01-15|5800");
+    line.paise = 550'00;
+    SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = {2026, 11, 6}}));
+    EXPECT_EQ(NextDues(), "2026-11-15|550 2026-12-15|550 2027-01-15|550");
+    EXPECT_EQ(convert(), "2026-11-15|550 2026-12-15|550 2027-01-15|5800") << "another conversion has replaced the first one";
 }
 
 // An old file that was saved again looks new. So does each that comes on a day on which the clock is wrong.

@@ -68,12 +68,12 @@ void FitRiders(const PolicyChange& change)
     Db().Write(riders);
 }
 
-// Each file tells of a conversion again as long as premiums from before it are unpaid.
+// Each file tells of a conversion again as long as premiums from before it are unpaid. Of two that hold on a day, the one entered last counts.
 bool IsKnown(const PolicyChange& change, QDate from)
 {
     const QVariant premium =
-        Db().Value("select case when ConversionType = :file then Premium end from Conversion where PolicyPropInternalNo = :policy "
-                   "and ApplicableFrom = :from and Premium <> 0 order by ConversionInternalNo desc limit 1",
+        Db().Value("select case when ConversionType = :file and ApplicableFrom = :from then Premium end from Conversion "
+                   "where PolicyPropInternalNo = :policy and ApplicableFrom <= :from and Premium <> 0 order by ConversionInternalNo desc limit 1",
                    {{"file", fromFile}, {"policy", change.stored.key}, {"from", from}});
     return !premium.isNull() && Normal(Type::Money, premium).value<Money>() == change.record.premium;
 }
