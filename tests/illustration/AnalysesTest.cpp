@@ -231,6 +231,20 @@ TEST_F(Analyses, BackDatingComparesNothingWithoutTodaysRate)
     EXPECT_FALSE(Illustrate({line}, {.BackDating = true}).Lines[0].BackDating);
 }
 
+// On an earlier date he was 17 and could have none, so paying less is no saving.
+TEST_F(Analyses, BackDatingTakesNoAccidentCoverAway)
+{
+    for (const bool isCovered : {true, false}) {
+        Line line = Unpriced(845, 18, 82, 30, 5'00'000, "Y", QDate(2019, 12, 31));
+        line.HolderBirthDate = line.ProposerBirthDate = {2001, 12, 31};
+        lines::SetSum(line, 5'00'000);
+        ASSERT_EQ(line.AccidentAmount, 5'00'000);
+        if (!isCovered) line.AccidentAmount = 0;
+        const BackDatingRow row = *Illustrate({Priced(line)}, {.BackDating = true}).Lines[0].BackDating;
+        EXPECT_EQ(row.SuggestedDOC == line.DOC, isCovered);
+    }
+}
+
 TEST_F(Analyses, EarlyDeathStopsPremiumsAndPaysTheCover)
 {
     const Line later = Priced(Unpriced(814, 36, 20, 20, 2'00'000, "Y", start.addYears(6)));

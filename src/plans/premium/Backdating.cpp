@@ -4,6 +4,15 @@
 #include "platform/data/Dates.h"
 
 namespace plans {
+namespace {
+// Who comes of age between the two dates would lose his accident cover or a rider, and what he no longer pays for them is no saving.
+bool KeepsCover(const TDMPlan& plan, const TPolicyDetail& policy, const TPolicyDetail& earlier)
+{
+    if (policy.AccidentAmount > 0 && plan.GetMaxAccidentSA(earlier) <= 0) return false;
+    return std::ranges::none_of(
+        policy.Riders, [&](const TRider& rider) { return plan.ValidateRider(policy, rider).empty() && !plan.ValidateRider(earlier, rider).empty(); });
+}
+}
 
 int TDMPlan::CalcBackdatingMonths(QDate fromDate, QDate toDate) const
 {
@@ -39,7 +48,7 @@ QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
     TPolicyDetail earlier = policy;
     earlier.DOC = date;
     const bool isSold = !FindEntryRefusal(earlier) && (policy.Term ? FindBackdatedTermAndPPT(policy, date) > 0 : !GetTermList(younger, date).empty());
-    return younger < age && isSold ? date : doc;
+    return younger < age && isSold && KeepsCover(*this, policy, earlier) ? date : doc;
 }
 
 int TDMPlan::FindBackdatedTermAndPPT(const TPolicyDetail& policy, QDate backDate) const
