@@ -51,6 +51,19 @@ protected:
                             "using (PolicyPropInternalNo) where PolicyNo = '" +
                                 number + "' order by DueDate");
     }
+    // The agent enters the deposit for the only policy, and later that its cheque came back.
+    static void PayByAReturnedCheque(QDate paidOn, QDate returnedOn)
+    {
+        EntityModule deposit(Db(), PremiumDeposit());
+        deposit.FormRefresh();
+        deposit.Set("InsuranceTransaction").Current()["Date"] = paidOn;
+        deposit.Set().Current()["PolicyPropInternalNo"] = Db().Int("select PolicyPropInternalNo from PolicyProposal");
+        deposit.FormSave();
+        deposit.FormShowRecord(Db().Int("select PremiumDepositInternalNo from PremiumDeposit"));
+        deposit.Set().Current()["IsReturned"] = true;
+        deposit.Set().Current()["BounceDate"] = returnedOn;
+        deposit.FormSave();
+    }
     static QString NextDues()
     {
         return RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3").join(' ');
@@ -273,15 +286,7 @@ TEST_P(Imports, AnOlderFileDoesNotPayAReturnedCheque)
     RaiseKeyCounters(*db);
     DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}};
     SaveImport(Read({line}));
-    EntityModule deposit(*db, PremiumDeposit());
-    deposit.FormRefresh();
-    deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 12, 10);
-    deposit.Set().Current()["PolicyPropInternalNo"] = db->Int("select PolicyPropInternalNo from PolicyProposal");
-    deposit.FormSave();
-    deposit.FormShowRecord(db->Int("select PremiumDepositInternalNo from PremiumDeposit"));
-    deposit.Set().Current()["IsReturned"] = true;
-    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 18);
-    deposit.FormSave();
+    PayByAReturnedCheque({2026, 12, 10}, {2026, 12, 18});
 
     line.fup = {2027, 3, 1};
     const auto read = [&](QDate savedOn) { return Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = savedOn}); };
@@ -315,15 +320,7 @@ TEST_P(Imports, AReturnedChequeDoesNotMoveTheDuesOfAnotherMode)
         return NextDues();
     };
     import({2026, 11, 5});
-    EntityModule deposit(*db, PremiumDeposit());
-    deposit.FormRefresh();
-    deposit.Set("InsuranceTransaction").Current()["Date"] = QDate(2026, 11, 20);
-    deposit.Set().Current()["PolicyPropInternalNo"] = db->Int("select PolicyPropInternalNo from PolicyProposal");
-    deposit.FormSave();
-    deposit.FormShowRecord(db->Int("select PremiumDepositInternalNo from PremiumDeposit"));
-    deposit.Set().Current()["IsReturned"] = true;
-    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 10);
-    deposit.FormSave();
+    PayByAReturnedCheque({2026, 11, 20}, {2026, 12, 10});
 
     line.fup = {2028, 1, 15};
     line.modeMonths = 12;
