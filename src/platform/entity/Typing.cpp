@@ -1,4 +1,5 @@
 #include "platform/entity/Typing.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/TextLength.h"
 #include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
@@ -207,7 +208,8 @@ bool EntityModule::Typing::GoesOn(const Entry& entry)
 void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
 {
     const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
-    const Entry former = entries.All()[first];
+    const Entries typed = entries;
+    const Entry former = typed.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
     NameAnew(later, entry);
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
@@ -233,12 +235,23 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
         return taken;
     };
     std::vector<UndoLog::Turn> taken = takeBack();
+    const auto enterAnew = [&](const std::vector<Entry>& again) {
+        try {
+            return EnterAnew(again);
+        } catch (const ConnectionLost&) {    // This entry is refused, and all others stay.
+            takeBack();
+            undo.DoAgain(std::move(taken));
+            undo.TakeBack(entry.place);
+            entries = typed;
+            throw;
+        }
+    };
     const auto stands = [&](const QVariant& value) { return entry.column.isEmpty() || (entry.IsThere() && entry.row.Value(entry.column) == value); };
 
     // Perhaps the value stands there by itself, as it would if he had never typed another.
     if (isBack || isTried) {
-        const bool isWhole = EnterAnew(later);
-        if (isBack && !stands(entry.value)) EnterAnew({entry});
+        const bool isWhole = enterAnew(later);
+        if (isBack && !stands(entry.value)) enterAnew({entry});
         if (isBack && !later.empty() && entity.HasRecord() && !entry.column.isEmpty())
             wayBack = WayBack{entry, former.place, undo.Now(), std::move(taken), known};
         if (isBack || (stands(entry.value) && isWhole)) return;
@@ -255,8 +268,8 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
         throw;
     }
     const QVariant value = entry.row.Value(entry.column);
-    EnterAnew(later);
-    if (!stands(value)) EnterAnew({entry});    // What he has typed last stands, whatever follows from the rest.
+    enterAnew(later);
+    if (!stands(value)) enterAnew({entry});    // What he has typed last stands, whatever follows from the rest.
 }
 
 // Sets the value without waking a rule.
@@ -331,12 +344,25 @@ void EntityModule::Typing::NameAnew(std::vector<Entry>& later, const Entry& entr
             e.names[name] = entry.value;
 }
 
-// False: something of it can't be entered any more.
+// False: something of it can't be entered any more. While the server is away, nobody can tell.
 bool EntityModule::Typing::EnterAnew(std::vector<Entry> again)
 {
     const QScopedValueRollback anew(repeats, true);
     const AskedBefore silent(answers, true);
     bool isWhole = true;
+    std::exception_ptr lost;
+    const auto enter = [&](const Entry& entry, bool comes) {
+        try {
+            if (comes)
+                entry.row.In().AddAnew(entry.row);
+            else if (entry.column.isEmpty())
+                entry.row.In().Remove(entry.row);
+            else
+                entry.row[entry.column] = entry.value;
+        } catch (const ConnectionLost&) {
+            lost = std::current_exception();
+        }
+    };
     for (Entry& entry : again) {
         const bool isLine = entry.column.isEmpty(), comes = isLine && entry.value.toBool();
         entry.row = LineOf(entry);
@@ -344,14 +370,9 @@ bool EntityModule::Typing::EnterAnew(std::vector<Entry> again)
             entry.value = entry.chosen.Value(entry.set->Stored(entry.set->ColumnIndex(entry.column))->refColumn);
             NameAnew(again, entry);
         }
-        isWhole &= entry.row && !entry.row.IsStale() && (isLine ? entry.row.IsRemoved() == comes : CanEnter(entry)) && Try([&] {
-                       if (comes)
-                           entry.row.In().AddAnew(entry.row);
-                       else if (isLine)
-                           entry.row.In().Remove(entry.row);
-                       else
-                           entry.row[entry.column] = entry.value;
-                   });
+        isWhole &=
+            entry.row && !entry.row.IsStale() && (isLine ? entry.row.IsRemoved() == comes : CanEnter(entry)) && Try([&] { enter(entry, comes); });
+        if (lost) std::rethrow_exception(lost);
     }
     return isWhole;
 }
