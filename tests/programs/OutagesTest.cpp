@@ -1,6 +1,7 @@
 #include "backup/Backup.h"
 #include "backup/Restore.h"
 #include "clients/Masters.h"
+#include "clients/masters/DoctorList.h"
 #include "communication/SmsDesk.h"
 #include "communication/sms/TdmMobile.h"
 #include "home/HomePage.h"
@@ -14,6 +15,7 @@
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/register/Register.h"
+#include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
 #include "presentations/ui/TfrmFamilyGlance.h"
@@ -443,6 +445,41 @@ TEST_F(Outages, TheAmountsOfClaimsAreGivenUpOnce)
     claims.Open();
     relay->down = true;
     EXPECT_THROW(ClaimList().complete(claims.At(0)), ConnectionLost);
+}
+
+TEST_F(Outages, AnImportOfDoctorsIsGivenUpOnce)
+{
+    const QString file = CreateTempFile("dat");
+    ReplaceFile(file, "Name\tSex\nDr. Jain\tF\nDr. Mehta\tM\nDr. Salve\tM\n");
+    Watcher user(*relay);
+    user.comesBack = false;
+    const QScopedValueRollback hurry(ServerResult::patience, 30);
+    relay->hangs = true;
+    const ImportedDoctors made = ImportDoctors(file);
+    relay->hangs = false;
+    EXPECT_EQ(user.looks, 3) << "he was asked to wait again";
+    EXPECT_EQ(made.refused.size(), 3);
+}
+
+// A stored record goes back to before the slip, and what was typed since is entered once more.
+TEST_F(Outages, WhatWasTypedSinceASlipStays)
+{
+    EntityModule doctor(*desk, Doctor());
+    doctor.FormRefresh();
+    doctor.Set().Current()["Name"] = "Dr. Jain";
+    doctor.Set().Current()["Sex"] = "F";
+    doctor.FormSave();
+    const auto type = [&](const char* value) { return RefusalOf([&] { doctor.Set().Current()["Sex"] = value; }); };
+    const Row office = doctor.SetOf("Office.City").Current();
+    EXPECT_EQ(type("M"), "");
+    office["City"] = "Sinnar";
+    office["Phone1"] = "0253 55555";
+    for (const bool isDown : {true, false}) {
+        relay->down = isDown;
+        EXPECT_EQ(type("F").contains("connection to the database was lost"), isDown);
+        EXPECT_EQ(doctor.Set().Current().Text("Sex"), isDown ? "M" : "F");
+        EXPECT_EQ(office.Text("City") + office.Text("Phone1"), "Sinnar0253 55555");
+    }
 }
 
 TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)

@@ -1,5 +1,6 @@
 #include "clients/masters/DoctorList.h"
 #include "clients/Masters.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/system/Progress.h"
@@ -70,12 +71,15 @@ ImportedDoctors ImportDoctors(const QString& file)
     ImportedDoctors result;
     Progress progress("Importing doctors", lines.size(), Progress::ToTheEnd);
     EntityModule doctor(Db(), Doctor());
+    bool isLost = false;    // The user waits for the server once, not at each line.
     for (qsizetype i = 1; i < lines.size(); ++i, progress.Step()) {
         if (lines[i].trimmed().isEmpty()) continue;
         try {
+            if (isLost) throw ConnectionLost();
             AddDoctor(doctor, fields, CellsOf(lines[i]));
             ++result.count;
         } catch (const DatabaseError& refusal) {
+            isLost = dynamic_cast<const ConnectionLost*>(&refusal);
             result.refused << Tr("Line %1: %2").arg(QString::number(i + 1), Tr(refusal.message));
         }
     }
