@@ -40,6 +40,19 @@ void FollowBenefit(const PlanLine& line, Row m)
         m["IDB"] = line.Plan()->GetIDBFromSA(m.Amount("SumAssured"));
 }
 
+QStringList ObjectionsTo(const PlanLine& line, std::vector<plans::THolderDetail> members)
+{
+    PlanLine asked = line;
+    asked.Members = std::move(members);
+    const plans::TPolicyDetail policy = PolicyWith(asked, {});
+    QStringList objections;
+    for (const int message : line.Plan()->ValidateMembers(line.IsQuoted ? policy : WithLaterLives(policy)))
+        objections << GetUnderwritingRemark(message);
+    objections.removeDuplicates();
+    return objections;
+}
+
+// A line that is left stands beside the principal only: when the family's sums change, the others follow one after the other.
 void Check(const PlanLine& line, Row m)
 {
     const std::vector<Row> all = m.In().Rows();
@@ -52,10 +65,19 @@ void Check(const PlanLine& line, Row m)
     Refuse(count("HolderInternalNo", m.Value("HolderInternalNo")) > 1, "Duplicate Holder", "Member.HolderInternalNo");
     Refuse(!m.Has("Relationship"), "RelationShip must have a value", "Member.Relationship");
     Refuse(count("Relationship", "P") > 1, "Only one holder can be Principle Holder", "Member.Relationship");
-    const plans::TPolicyDetail policy = line.IsQuoted ? PolicyWith(line, {}) : WithLaterLives(PolicyWith(line, {}));
-    QStringList objections;
-    for (const int message : line.Plan()->ValidateMembers(policy)) objections << GetUnderwritingRemark(message);
-    objections.removeDuplicates();
+    std::vector<plans::THolderDetail> members = line.Members;
+    std::erase_if(members, [&](const auto& member) {
+        return member.HolderInternalNo != m.Int("HolderInternalNo") && (member.Relationship != "P" || m.Text("Relationship") == "P");
+    });
+    const QStringList objections = ObjectionsTo(line, std::move(members));
+    Refuse(!objections.isEmpty(), objections.join('\n'), "Member.SumAssured");
+}
+
+// What an old policy has may stay.
+void CheckAll(const PlanLine& line, const QStringList& before)
+{
+    QStringList objections = ObjectionsTo(line, line.Members);
+    for (const QString& known : before) objections.removeAll(known);
     Refuse(!objections.isEmpty(), objections.join('\n'), "Member.SumAssured");
 }
 }
@@ -81,6 +103,11 @@ std::optional<Grid> MemberGrid(PlanLine& line)
                         Check(line, m);
                     },
                 .checkRemove = [](Row m) { Refuse(m.Text("Relationship") == "P", "Principal Insured Can't be deleted"); },
+                .checkAll =
+                    [&line, before = ObjectionsTo(line, line.Members)](Row o) {
+                        Take(line, o);
+                        CheckAll(line, before);
+                    },
                 .take = [&line](Row o) { Take(line, o); }};
 }
 

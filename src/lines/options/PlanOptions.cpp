@@ -165,6 +165,10 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
             set.beforeRemove = grid.checkRemove;
         }
     };
+    dialog.check = [&](Row o) {
+        for (const Grid& grid : grids)
+            if (grid.checkAll) grid.checkAll(o);
+    };
     bool done = false;
     dialog.save = [&](Row o) {
         for (const Setting& setting : settings) setting.take(o);

@@ -518,3 +518,29 @@ TEST_P(Options, PremiumsPaidAhead)
     line.Mode = "Q";
     EXPECT_EQ(AdvanceInstalments(plan, line, {}).Count(), 0);
 }
+
+// A family asks for another benefit: each line is left before the next one can follow it.
+TEST_P(Options, TheSumsOfAFamilyChangeOneAfterTheOther)
+{
+    constexpr int son = 13, daughter = 14;
+    AddMember(son, "Anu Patil", {2004, 1, 1});
+    AddMember(daughter, "Asha Patil", {2006, 1, 1});
+    for (const bool isOffer : {false, true})
+        for (const int sum : {3'00'000, 1'00'000}) {
+            PlanLine line = Line(904);
+            line.IsQuoted = isOffer;
+            line.SumAssured = 2'00'000;
+            for (const auto& [life, relation] : {std::pair(client, "P"), {son, "C"}, {daughter, "C"}})
+                line.Members.push_back({.HolderInternalNo = life, .Relationship = relation, .SumAssured = 2'00'000});
+            desk.user = [&](EntityModule& module) {
+                RecordSet& members = module.Set("Member");
+                for (const Row& member : members.Rows()) {
+                    member["SumAssured"] = Money(sum);
+                    EXPECT_EQ(RefusalOf([&] { members.Post(member); }), "") << isOffer << ' ' << sum;
+                }
+                return true;
+            };
+            EXPECT_TRUE(EditPlanOptions(line, desk));
+            for (const auto& member : line.Members) EXPECT_EQ(member.SumAssured, sum);
+        }
+}
