@@ -13,10 +13,10 @@ const std::map<QString, QString> lists{{"PolicyProposalHolder", "PolicyPropInter
                                        {"PlannerMember", "PlannerInternalNo"},
                                        {"GroupPresentationMember", "GroupPresentationInternalNo"},
                                        {"BestCombinationMember", "BestCombinationInternalNo"},
-                                       {"EmailSMSExcludeMember", "EmailSMSInternalNo"},
-                                       {"EmailSMSExcludeFamily", "EmailSMSInternalNo"},
                                        {"MemberAttachment", "AttachmentInternalNo"}};
-const QStringList ownData{"Client", "ClientBankDetail", "FamilyHistory", "ProspectiveClient"};
+// What a record has for itself. One that was left out of the letters, perhaps as a second one of its kind, leaves the right one in.
+const QStringList ownData{"Client", "ClientBankDetail", "EmailSMSExcludeMember", "FamilyHistory", "ProspectiveClient"},
+    ofFamily{"EmailSMSExcludeFamily"};
 const QStringList place{"Add1", "Add2", "Add3", "City", "District", "State", "Zip"},
     ofFormer{"Brother", "Sister", "Children", "RelativeAgeAsOnDate", "Salutation"};
 
@@ -153,7 +153,7 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
     db.Transaction([&] {
         RefuseDeleted(db, "Family", "FamilyInternalNo", {oldFamily, newFamily});
         const Keys members = KeysOf(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :old", {{"old", oldFamily}}));
-        Rename(db, "Family", oldFamily, newFamily);
+        Rename(db, "Family", oldFamily, newFamily, ofFamily);
         if (deleteOld) TakeOver(db, "Family", oldFamily, newFamily);
         MoveAppointments(db, List(members), oldFamily, newFamily);
         if (deleteOld) spdFamily(db, oldFamily);

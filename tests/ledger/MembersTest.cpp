@@ -261,6 +261,24 @@ TEST_P(Members, AFamilyGoesToAnother)
     EXPECT_EQ(db->Value("select City from Address where AddressInternalNo < 3"), "Satana") << "the only one that is known";
 }
 
+// Such as a second one of the same people, so that no letter goes out twice.
+TEST_P(Members, ARecordThatIsLeftOutOfTheLettersLeavesTheOtherOneIn)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    for (const bool deletesOld : {true, false}) {
+        const int member = Member("Asha R."), other = Member("Asha Rao");
+        for (const int family : {member, other}) Put(*db, "Family", {{"FamilyInternalNo", family}});
+        for (const QString one : {"Member", "Family"})
+            Put(*db, "EmailSMSExclude" + one,
+                {{"EmailSMSExclude" + one + "InternalNo", member}, {"EmailSMSInternalNo", 1}, {one + "InternalNo", member}});
+        ledger::spuPolicyProposalHolder(*db, member, other, deletesOld);
+        ledger::spTransferFamily(*db, member, other, deletesOld);
+        for (const QString one : {"Member", "Family"})
+            EXPECT_EQ(RowsOf(*db, "select " + one + "InternalNo from EmailSMSExclude" + one),
+                      deletesOld ? QStringList() : QStringList(QString::number(member)));
+    }
+}
+
 TEST_P(Members, TheNumbersOfTwoFamiliesStayWhileThereIsRoom)
 {
     const std::vector<std::tuple<QStringList, QStringList, QString>> cases{
