@@ -143,9 +143,9 @@ void SetSumsInForce(Database& db, const std::vector<Row>& policies)
     for (const Row& policy : policies) keys << policy.Value("PolicyPropInternalNo");
     const auto held = ReadTerms(db, keys);
     for (Row policy : policies) {
-        const TermsHeld& terms = *held.constFind(policy.Int("PolicyPropInternalNo"));
-        if (!terms.HaveChanged()) continue;
-        const Terms& today = terms.InForce(Today(), policy.Text("PolicyStatus")).terms;
+        const auto terms = held.constFind(policy.Int("PolicyPropInternalNo"));
+        if (terms == held.cend() || !terms->HaveChanged()) continue;    // Another desk may just have deleted it.
+        const Terms& today = terms->InForce(Today(), policy.Text("PolicyStatus")).terms;
         policy["SumAssured"] = QVariant::fromValue(today.sumAssured);
         policy["AccidentAmount"] = QVariant::fromValue(today.accidentAmount);
     }

@@ -1,5 +1,7 @@
+#include "clients/policies/Policy.h"
 #include "communication/contact/Contact.h"
 #include "plans/RiderNo.h"
+#include "platform/forms/register/RegisterFilter.h"
 #include "platform/system/Files.h"
 #include "quotations/calculator/Calculator.h"
 #include "reports/ReportBook.h"
@@ -69,6 +71,13 @@ TEST_P(ConvertedAhead, APolicyIsToldAsItStandsToday)
         page->Set().Current()["MemberInternalNo"] = 1;
         return page->Set().Current().Lines("Previous").At(0).Amount(column);
     };
+    const Entity entity = ::Policy();
+    const auto listed = [&](const char* column) {
+        RecordSet list(*db, entity.list.sql);
+        list.readRows = entity.list.complete;
+        list.Open(RegisterFilter(entity.list).WideOpen());
+        return list.At(0).Amount(column);
+    };
     const auto claimed = [&] {
         const auto claim = MakeModule(*db, ::Claim());
         claim->FormRefresh();
@@ -92,6 +101,8 @@ TEST_P(ConvertedAhead, APolicyIsToldAsItStandsToday)
         {"prospective client's sum", [] { return ProspectsHave("Sum Assured"); }, 3'00'000, 2'00'000},
         {"prospective client's premium", [] { return ProspectsHave("Premium p.a."); }, 12'000, 8'200},
         {"sum beside a claim", claimed, 3'00'000, 2'00'000},
+        {"policy register", [&] { return listed("SumAssured"); }, 3'00'000, 2'00'000},
+        {"policy register: premium beside its date", [&] { return listed("Premium"); }, 4'100, 4'100},
         {"mobile", [] { return Money::FromText(Exported("SumAssured")); }, 3'00'000, 2'00'000},
         {"mobile: premium beside its date", [] { return Money::FromText(Exported("Premium")); }, 4'100, 4'100},
     };

@@ -5,6 +5,7 @@
 #include "core/NextPremium.h"
 #include "core/PolicyBranch.h"
 #include "core/SmsRequest.h"
+#include "ledger/TermsHeld.h"
 #include "platform/entity/Screens.h"
 
 using namespace entity;
@@ -17,7 +18,8 @@ const Codes modes{{"Yly", "Y"},     {"Hly", "H"},     {"Qly", "Q"}, {"Mly", "M"}
 // The address is that where the holder wants his letters; mobile and e-mail are those of his office, else of his family.
 const QString policies = R"(
     select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
-        t.Date as DOC, i.PlanNo, nullif(p.Term, 0) as Term, p.PremiumPayiTerm, p.SumAssured, p.LastUnPaidPremium as FUP,
+        t.Date as DOC, i.PlanNo, nullif(p.Term, 0) as Term, p.PremiumPayiTerm, p.SumAssured, p.AccidentAmount,
+        p.LastUnPaidPremium as FUP,
         )" + nextPremium +
                          R"( as Premium,
         nullif(p.Unit, 0) as Unit, p.Nominee,
@@ -48,6 +50,7 @@ List PolicyRegister()
 {
     return {.caption = "Policy Register",
             .sql = policies,
+            .complete = [](const std::vector<Row>& listed) { ledger::SetSumsInForce(Db(), listed); },
             .columns = {DocumentAttached(DocumentsOf::Transaction, "PolicyPropInternalNo"),
                         {"Policy No", "PolicyNo", Count},
                         {"Name", "Name"},

@@ -143,12 +143,19 @@ void RecordSet::ReadAgain(const QString& column, const QVariant& value)
         auto record = std::make_unique<Row::Record>();
         for (int i = 0; const SetColumn& c : columns)
             record->values.push_back(!c.extra ? Normal(c.type, query.value(i++)) : old ? old->values[record->values.size()] : c.start);
-        if (readRow) readRow({this, record.get()});
+        Complete({{this, record.get()}});
         beginInsertRows({}, place, place);
         rows.insert(rows.begin() + place, std::move(record));
         endInsertRows();
     }
     current = std::min(current, Count() - 1);
+}
+
+void RecordSet::Complete(const std::vector<Row>& read) const
+{
+    if (readRows) readRows(read);
+    for (const Row& row : read)
+        if (readRow) readRow(row);
 }
 
 void RecordSet::Clear()
@@ -182,10 +189,12 @@ void RecordSet::Read(const Values& values, int stood)
     if (!sql.isEmpty() && query.lastError().isValid()) db.Fail(query);    // half a list must not pass for a whole one
     for (size_t i = 0; i < read; ++i)
         if (found[i].unknown) FindType(found[i], i, fresh);
-    if (readRow) {
+    if (readRow || readRows) {
         // This may ask the server. While a window waits for it, the list behind is painted with the rows that it has; they also stay if it fails.
         const QScopedValueRollback completing(columns, found);
-        for (auto& record : fresh) readRow({this, record.get()});
+        std::vector<Row> all;
+        for (auto& record : fresh) all.push_back({this, record.get()});
+        Complete(all);
     }
     opensWith = values;
     isOpen = true;

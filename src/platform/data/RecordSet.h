@@ -143,7 +143,8 @@ public:
     QString Description() const;    // Names the set in the text of a ProgramFault.
 
     std::function<void(Row)> newRow, beforePost, afterPost, beforeRemove, afterRemove;
-    std::function<void(Row)> readRow;    // Gets each row as it is read, to work out the columns that are not stored.
+    std::function<void(Row)> readRow;                         // Gets each row as it is read, to work out the columns that are not stored.
+    std::function<void(const std::vector<Row>&)> readRows;    // Gets them together, to look up in one question what the query can't tell.
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
     std::function<QString(const QString& column)> captionOf = ColumnCaption;    // Names a column in messages.
     bool writesUntouched = false;                                               // A new row is written although nobody typed into it.
@@ -188,6 +189,7 @@ private:
     struct Content;
     struct Telling;
     void Read(const Values& values, int stood);
+    void Complete(const std::vector<Row>& read) const;
     void Exchange(Content& other);
     std::unique_ptr<Row::Record> TakeGone(Row row);
     Row Begin(std::unique_ptr<Row::Record> record);

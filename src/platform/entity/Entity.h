@@ -59,6 +59,7 @@ struct List {
     QString all{};        // The same in the plural: "Short Captions".
     // The query must give the key of the main table. If it has the parameter :sprmName, the register shows the A to Z filter. :today is today.
     QString sql{};
+    std::function<void(const std::vector<Row>&)> complete{};    // Works out what the query can't tell, as the rows are read.
     Fields columns{};
     std::vector<Button> buttons{};
     QStringList favourites{};

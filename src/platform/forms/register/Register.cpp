@@ -50,6 +50,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
     defaultFavorites = entity.list.favourites;
     firstFavorite = entity.list.firstFavourite;
     set.AddColumn("Delete", Type::Bit, false);
+    set.readRows = entity.list.complete;
 
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
@@ -292,6 +293,7 @@ std::unique_ptr<RecordSet> Register::AllRowsOf(const QVariant& record) const
 {
     auto rows = std::make_unique<RecordSet>(db, "select * from (" + set.Sql() + ") as listed where " + key + " = :" + onlyThis);
     rows->AddColumn("Delete", Type::Bit, false);
+    rows->readRows = entity.list.complete;
     Values values = filter->WideOpen();
     values.push_back({onlyThis, record});
     rows->Open(values);
