@@ -53,7 +53,7 @@ QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
 
 int TDMPlan::FindBackdatedTermAndPPT(const TPolicyDetail& policy, QDate backDate) const
 {
-    if (backDate >= policy.DOC) return policy.Term;
+    if (backDate == policy.DOC) return policy.Term;
     const int age = AgeIfBegunOn(policy, backDate), sameEnd = AgeIfBegunOn(policy, policy.DOC) + policy.Term - age;
     const auto has = [](const std::vector<int>& years, int wanted) { return std::ranges::find(years, wanted) != years.end(); };
     const std::vector<int> terms = GetTermList(age, backDate);

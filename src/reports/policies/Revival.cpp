@@ -2,6 +2,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/SurvivalBenefits.h"
+#include "plans/MaturityAge.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
@@ -75,11 +76,21 @@ Revival::Revival(FormPolicy& policy)
     newCommencement = GetNewCommencementDate(args.DOC, monthsPaid, date);
     newFup = newCommencement.addMonths(monthsPaid);
     newAge = worth.plan->GetAge(args.HolderBirthDate, newCommencement);
-    // Both prices are the tariff's. The policy's own premium may hold an extra, or come from an older tariff.
-    plans::TPolicyDetail begun = args;
+    // Both prices are the tariff's. The policy's own premium may hold an extra, or come from an older tariff. A pension begins as much later as the
+    // policy, while a cover up to an age has a shorter term, and perhaps as many premiums less.
     const auto priceFrom = [&](QDate commencement) {
-        begun.DOC = commencement;
-        return args.HolderBirthDate.isValid() ? worth.plan->CalcPremiumWithWorking(begun) : Money();
+        if (!args.HolderBirthDate.isValid()) return Money();
+        const int age = worth.plan->GetAge(args.HolderBirthDate, commencement), older = age - worth.plan->GetAge(args.HolderBirthDate, args.DOC);
+        const bool isFixed = worth.plan->GetTermList(age, commencement).size() == 1;    // else the client has chosen the term
+        for (const int fewer : {0, older}) {
+            plans::TPolicyDetail begun = args;
+            begun.PremiumPayingTerm -= fewer;
+            begun.Term = worth.plan->FindBackdatedTermAndPPT(begun, commencement);
+            begun.DOC = commencement;
+            plans::FindMaturityAge(begun);
+            if (begun.Term == args.Term || (begun.Term && isFixed)) return worth.plan->CalcPremiumWithWorking(begun);
+        }
+        return Money();
     };
     const Money oldPrice = priceFrom(args.DOC), newPrice = priceFrom(newCommencement);
     const bool isPriced = oldPrice > 0 && newPrice > 0;

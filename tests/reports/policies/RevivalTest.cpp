@@ -234,6 +234,34 @@ TEST_P(RevivalForm, SpecialRevivalComparesTwoPricesOfOneKind)
     EXPECT_EQ(After(Letter().body, "New Premium :"), QStringList(print::ShownText(QVariant::fromValue(Money(5'650 + oneYear)), {})));
 }
 
+// A pension then begins later, too, and a cover up to the age of 100 is shorter.
+TEST_P(RevivalForm, SpecialRevivalAsksForThePremiumOfAPolicyThatBeganLater)
+{
+    sample::LoadTariff(*db);
+    plans::ForgetTariff();
+    const auto enter = [&](int plan, const char* commencement, int term, int paying) {
+        for (const auto& [field, value] : Values{{"HolderInternalNo", 2},
+                                                 {"PlanInternalNo", plan},
+                                                 {"DOC", D(commencement)},
+                                                 {"Term", term},
+                                                 {"PremiumPayiTerm", paying},
+                                                 {"Mode", "Y"},
+                                                 {"SumAssured", 5'00'000},
+                                                 {"FUP", D(commencement).addYears(1)}})
+            form[field] = value;
+        return form.Amount("Premium");
+    };
+    form["date"] = D("10.6.2024");
+    for (const auto& [plan, term, later, paying] : {std::tuple(818, 20, 20, 20), {845, 63, 62, 15}}) {
+        const Money premium = enter(plan, "10.6.2023", later, paying);
+        EXPECT_GT(premium, 0);
+        enter(plan, "10.1.2022", term, paying);
+        const print::Report letter = Letter();
+        EXPECT_THAT(After(letter.body, "New Comm. Date :"), ElementsAre("10/06/2023")) << plan << form.Text("reasons").toStdString();
+        EXPECT_THAT(After(letter.body, "New Premium :"), ElementsAre(print::ShownText(QVariant::fromValue(premium), {}))) << plan;
+    }
+}
+
 TEST_P(RevivalForm, SpecialRevivalNeverMakesAPolicyCheaper)
 {
     AddRates();
