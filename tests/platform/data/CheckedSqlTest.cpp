@@ -2,6 +2,7 @@
 #include "support/Cells.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include <gmock/gmock.h>
 #include <sys/resource.h>
 
 class CheckedSql : public DatabaseTest {};
@@ -77,7 +78,7 @@ TEST_P(CheckedSql, FindsTheSameOnBothEngines)
     }
 }
 
-// A join without its condition has billions of rows.
+// A join without its condition has billions of rows. With checks of the memory, the time may be over first.
 TEST_P(CheckedSql, EndsBeforeTheMemoryDoes)
 {
     const auto memory = [] {    // kilobytes
@@ -86,7 +87,9 @@ TEST_P(CheckedSql, EndsBeforeTheMemoryDoes)
         return used.ru_maxrss;
     };
     const long before = memory();
-    EXPECT_EQ(RefusalOf([&] { RunCheckedSql(*db, "select a.Name, b.Name as Other, c.Name as Third from SMS a, SMS b, SMS c, SMS d, SMS e, SMS f"); }),
-              "The query can't be used: it finds too many rows");
+    EXPECT_THAT(RefusalOf([&] {
+                    RunCheckedSql(*db, "select a.Name, b.Name as Other, c.Name as Third from SMS a, SMS b, SMS c, SMS d, SMS e, SMS f");
+                }).toStdString(),
+                testing::AnyOf(testing::HasSubstr("it finds too many rows"), testing::HasSubstr("it takes more than 30 seconds")));
     EXPECT_LT(memory() - before, 1'000'000);
 }
