@@ -8,6 +8,8 @@ struct MemberFound {
     bool isCertain = false;    // He is the only one of that name in the family.
 };
 MemberFound MemberNamed(const QString& name, int life);
+// One name was typed over the other and means somebody else. False if it was only spelt anew, such as "Asha Moree", or lacked a word.
+bool IsAnotherPerson(const QString& before, const QString& now);
 
 // For a query that finds many at once: the order of the members m who bear the name, in a document on the life l.
 inline const QString isOfFamily = "case when m.FamilyInternalNo = l.FamilyInternalNo then 1 else 0 end",

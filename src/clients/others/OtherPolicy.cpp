@@ -130,10 +130,13 @@ Entity OtherPolicy()
 {
     return {.name = "OtherPolicy",
             .caption = "Other Policy",
-            .tables =
-                {{.name = "OtherPolicy",
-                  .figures = {{"IsOutsideAgent", Type::Bit}, {"IsNomineeClient", Type::Bit}, {"PaidPremiums", Type::Int}, {"IsGeneral", Type::Bit}}},
-                 {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
+            .tables = {{.name = "OtherPolicy",
+                        .figures = {{"IsOutsideAgent", Type::Bit},
+                                    {"IsNomineeClient", Type::Bit},
+                                    {"FormerNominee", Type::Text},
+                                    {"PaidPremiums", Type::Int},
+                                    {"IsGeneral", Type::Bit}}},
+                       {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
             .document = "OTP",
             .same = {"PolicyNo", "CompanyShortName"},
             .check = CheckOtherPolicy,

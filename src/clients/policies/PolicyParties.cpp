@@ -94,16 +94,19 @@ void DropOwnNominee(Row p)
     if (p.Woke("HolderInternalNo") && p.Has("Nominee") && p.Text("Nominee") == GetMemberName(p.Int("HolderInternalNo"))) p["Nominee"] = QVariant();
 }
 
-// What was said of a client isn't true of the next nominee. A name that is nobody's may only have been spelt anew, so what was typed for it stays.
+// What was said of one nominee isn't true of the next. A name that is no client's may only have been spelt anew, so what was typed for it stays.
 // With another life assured the name may mean a namesake in another family.
 void FollowNominee(Row p)
 {
+    bool mayBeMinor = false;    // Nobody knows the new nominee's age yet.
     if (WokeAny(p, {"Nominee", "HolderInternalNo"})) {
         const QVariant known = p.Value("IsNomineeClient");    // of the former nominee; null while that is the stored one
-        const bool wasClient = known.isNull() && !p.IsNew() ? BirthDateOf(p, p.Before("Nominee")).isValid() : known.toBool();
+        const QVariant former = known.isNull() ? p.Before("Nominee") : p.Value("FormerNominee");
+        const bool wasClient = known.isNull() && !p.IsNew() ? BirthDateOf(p, former).isValid() : known.toBool();
         const QDate birthDate = BirthDateOf(p, p.Value("Nominee"));
         const QVariant age = birthDate.isValid() ? GetAgeOnDate(false, birthDate, Today()) : QVariant();
         p["IsNomineeClient"] = birthDate.isValid();
+        p["FormerNominee"] = p.Value("Nominee");
         if (!p.Woke("Nominee")) {
             // The age of a stored policy is that of the day on which it was entered. It stays unless the name means somebody else now.
             const auto named = [&](const QVariant& holder) { return MemberNamed(p.Text("Nominee"), holder.toInt()).key; };
@@ -111,11 +114,13 @@ void FollowNominee(Row p)
                 !p.IsNew() && !p.Changed("AgeOfNominee") && named(p.Before("HolderInternalNo")) != named(p.Value("HolderInternalNo"));
             isAnother ? p.Set("AgeOfNominee", age) : FillIn(p, "AgeOfNominee", age);
         } else {
-            if (wasClient || !p.Has("Nominee")) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
+            const bool isAnother = IsAnotherPerson(former.toString(), p.Text("Nominee"));
+            mayBeMinor = isAnother && !wasClient;
+            if (wasClient || !p.Has("Nominee") || isAnother) p["AgeOfNominee"] = p["RelationWithNominee"] = QVariant();
             if (birthDate.isValid()) p["AgeOfNominee"] = age;
         }
     }
-    if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && !NeedsAppointee(p)) p["Appointee"] = QVariant();
+    if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && !NeedsAppointee(p) && !(mayBeMinor && !p.Has("AgeOfNominee"))) p["Appointee"] = QVariant();
 }
 
 void FollowNomineeRecord(Row p, const SavedPeople& people)

@@ -42,7 +42,7 @@ QVariant ProposerOf(Row p) { return OwnProposer(p.Int("HolderInternalNo"), p.In(
 // With the appointee comes the relation of the nominee to the holder, as the holder's latest policy has it.
 void FollowAppointee(Row p)
 {
-    if (!WokeAny(p, {"Appointee", "HolderInternalNo"}) || !p.Has("Nominee") || !p.Has("Appointee")) return;
+    if (!WokeAny(p, {"Appointee", "Nominee", "HolderInternalNo"}) || !p.Has("Nominee") || !p.Has("Appointee")) return;
     const QVariant relation = Db().Value("select RelationWithNominee from PolicyProposal join InsuranceTransaction "
                                          "on TransactionInternalNo = PolicyPropInternalNo where HolderInternalNo = :holder "
                                          "and Nominee = :nominee and RelationWithNominee <> '' order by Date desc limit 1",
@@ -113,7 +113,7 @@ std::vector<Rule> PolicyRules()
         {{"JointHolderInternalNo", "HolderInternalNo"}, CheckJointLife},
         {{"HolderInternalNo"}, DropOwnNominee},
         {{"Nominee", "AgeOfNominee", "HolderInternalNo"}, FollowNominee},
-        {{"Appointee", "HolderInternalNo"}, FollowAppointee},
+        {{"Appointee", "Nominee", "HolderInternalNo"}, FollowAppointee},
         {{"HolderInternalNo", "ProposerInternalNo", "JointHolderInternalNo", lines::policyLine.lives},
          [](Row p) {
              if (p.IsNew()) p["Lives"] = LivesOf(p, lines::policyLine.lives);

@@ -223,13 +223,15 @@ QVariant KnownRelation(Row p)
 void FollowNominee(Row p)
 {
     const MemberFound nominee = NamedIn(p, "Nominee");
-    const bool wasMember = p.Bit("IsNomineeMember"), isMember = GetBirthDateForAges(nominee.key).isValid();
+    const bool isAnother = p.Bit("IsNomineeMember") || IsAnotherPerson(p.Text("FormerNominee"), p.Text("Nominee")),
+               isMember = GetBirthDateForAges(nominee.key).isValid();
     p["IsNomineeMember"] = isMember;
+    p["FormerNominee"] = p.Value("Nominee");
     p["IsNomineeAgeKnown"] = isMember && nominee.isCertain;    // A namesake in another family may be another person, so his age can be typed over.
     if (p.Woke(holderKey) && isMember) FillIn(p, "NomineeAge", AgeOf(p, "Nominee", nominee.key));
     if (p.Woke("Nominee")) {
         p["NomineeAge"] = p.Has("Nominee") ? QVariant(AgeOf(p, "Nominee", nominee.key)) : QVariant();
-        if (wasMember || !p.Has("Nominee"))    // Those were another person's.
+        if (isAnother || !p.Has("Nominee"))    // Those were another person's.
             p["NomineeRelationWithHolder"] = p["AppointeeRelationWithNominee"] = QVariant();
     }
     if (p.Woke("Nominee") || p.Woke(holderKey)) FillIn(p, "NomineeRelationWithHolder", KnownRelation(p));
@@ -239,13 +241,14 @@ void FollowAppointee(Row p)
 {
     if (p.Woke("NomineeAge") && !HasMinorNominee(p)) p["Appointee"] = p["AppointeeRelationWithNominee"] = p["ApointeeAge"] = QVariant();
     const int appointee = NamedIn(p, "Appointee").key;
-    const bool wasMember = p.Bit("IsAppointeeMember");
+    const bool isAnother = p.Bit("IsAppointeeMember") || IsAnotherPerson(p.Text("FormerAppointee"), p.Text("Appointee"));
     p["IsAppointeeMember"] = appointee != 0;
+    p["FormerAppointee"] = p.Value("Appointee");
     if (p.Woke(date) && appointee) FillIn(p, "ApointeeAge", AgeOf(p, "Appointee", appointee));
     if (!p.Has("Appointee") || !(p.Woke("Appointee") || p.Woke("Nominee"))) return;
     if (p.Woke("Appointee")) {
         p["ApointeeAge"] = AgeOf(p, "Appointee", appointee);
-        if (wasMember) p["AppointeeRelationWithNominee"] = QVariant();
+        if (isAnother) p["AppointeeRelationWithNominee"] = QVariant();
     }
     First earlier = Earlier(p, "Nominee = :nominee and Appointee = :appointee and AppointeeRelationWithNominee <> ''",
                             {{"nominee", p.Text("Nominee")}, {"appointee", p.Text("Appointee")}});
