@@ -67,7 +67,7 @@ protected:
             "insert into CommissionRate (CommissionRateInternalNo, PlanInternalNo, Mode, FromTerm, ToTerm, FromPolicyYear, ToPolicyYear, Percentage, "
             "BonusRate) select CommissionRateInternalNo + 1000, 75, Mode, FromTerm, ToTerm, FromPolicyYear, ToPolicyYear, Percentage, BonusRate "
             "from CommissionRate");
-        for (const int agency : {1, 2}) bills[agency] = Bill("JUN", 2023, 1, {{"AgencyInternalNo", agency}});
+        for (const int agency : {1, 2}) bills[agency] = Bill("JUN", 2023, 2, {{"AgencyInternalNo", agency}});
         AddWithDocuments("950001", {});
         AddWithDocuments("950002", {{"AgencyInternalNo", 2}});
         AddWithDocuments("950003", {{"Mode", "H"}, {"LastUnPaidPremium", D("15.11.2023")}});
@@ -102,7 +102,7 @@ protected:
                                                                  {"fiveYears", false},
                                                                  {"year", 2023},
                                                                  {"month", "JUN"},
-                                                                 {"no", 1}})
+                                                                 {"no", 2}})
             if (Has(report, field)) all.push_back({field, value});
         return Make(report, Or(chosen, all));
     }
@@ -318,8 +318,8 @@ TEST_P(Filters, WhatWasPaidStaysOnPaper)
 TEST_P(Filters, WhatLiesBesideTheRowsOfAReportStaysOut)
 {
     const int policy = policies["950001"], other = policies["950002"];
-    Billed(Bill("JUN", 2023, 2), policy, "15.5.2019", 7, 7);
-    EXPECT_EQ(Line(Widest(CommissionBill(), {{"no", 2}}).body[0], "Due Date"), "15/05/2019") << "the other bill of the month";
+    Billed(Bill("JUN", 2023, 3), policy, "15.5.2019", 7, 7);
+    EXPECT_EQ(Line(Widest(CommissionBill(), {{"no", 3}}).body[0], "Due Date"), "15/05/2019") << "the other bill of the month";
     EXPECT_EQ(Line(Widest(CommissionBill(), {{"agencies", "2"}}).body[0], "PolicyNo"), "950002");
 
     // The thirteenth month is of the second year.

@@ -1,5 +1,6 @@
 #pragma once
 #include "ledger/Book.h"
+#include "plans/premium/Commission.h"
 #include "reports/Settings.h"
 
 // A book that the ledger keeps, with one family: Asha and Bela. Plan 14 earns 25 % with a bonus of 40 % of that in the first year, 7.5 % in
@@ -53,7 +54,7 @@ protected:
 
     int Bill(const char* month, int year, int number, const Values& more = {})
     {
-        return Enter("Commission", "COM", QDate(year, 1, 1),
+        return Enter("Commission", "COM", plans::GetBillMonth(month, year).addDays(number - 1),
                      Or(more, {{"AgencyInternalNo", 1}, {"Month", month}, {"Year", year}, {"BillNo", number}}));
     }
     void Billed(int bill, int policy, const char* due, double received, double earned, double bonus = 0)

@@ -44,11 +44,15 @@ QString ModeOfDue(const TPolicyDetail& policy, const std::vector<Flow>& dues, si
 
 // Those that are due by the day of payment. After the last premium of all they go on with nothing to pay, since the tables count back from the
 // latest due.
+// A short month cuts the day of later premiums, but their months in arrears are counted by the day of the first one. Else those that stay unpaid
+// would count a month more than it does for a few days, and a part of the arrears would cost less on these.
 Overdues OverdueOn(const TDMPlan& plan, const TPolicyDetail& policy, const std::vector<Flow>& dues)
 {
     Overdues overdue;
     const auto add = [&](const QString& mode, QDate date, Money premium) {
-        overdue.push_back({mode, date, premium, plan.CalcMonthsInArrears(mode, date, policy.AsOnDate)});
+        const bool isLate = plan.CalcMonthsInArrears(mode, date, policy.AsOnDate) > 0;
+        const int delay = isLate ? GetMonthsBetween(true, dues[0].Date, policy.AsOnDate) - MonthsBetween(dues[0].Date, date) : 0;
+        overdue.push_back({mode, date, premium, delay});
     };
     for (size_t i = 0; i < dues.size() && dues[i].Date <= policy.AsOnDate; ++i) add(ModeOfDue(policy, dues, i), dues[i].Date, dues[i].Amount);
     if (overdue.empty()) return overdue;

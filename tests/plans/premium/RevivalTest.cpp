@@ -70,6 +70,18 @@ TEST_F(RevivalTest, AnInstalmentLeftUnpaidCostsTheOthersNothing)
     EXPECT_EQ(Fee("Y", {2009, 6, 1}, {2011, 6, 20}, 2, 1'00'000), 31'946);    // 2.30123 x 1.00792
 }
 
+TEST_F(RevivalTest, ADayThatFebruaryHasCutChangesNoFee)
+{
+    // The premium of 28 February is followed by others on the 28th. Each month of interest still begins 15 days after the 30th.
+    const struct {
+        const char* mode;
+        QDate fup;
+    } cases[] = {{"M", {2021, 10, 30}}, {"Q", {2021, 8, 30}}, {"H", {2021, 8, 30}}, {"M", {2024, 1, 30}}};
+    for (const auto& [mode, fup] : cases)
+        for (int count = 1; count < 40; ++count)
+            EXPECT_EQ(Fee(mode, fup, {2024, 6, 13}, count), Fee(mode, fup.addDays(-2), {2024, 6, 11}, count)) << mode << ' ' << count;
+}
+
 TEST_F(RevivalTest, InterestByCommencement)
 {
     const TDMPlan plan(Traditional(14));

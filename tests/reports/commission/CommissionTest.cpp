@@ -6,7 +6,18 @@
 using namespace reports;
 using testing::ElementsAre;
 
-class CommissionReports : public ReportBook {};
+class CommissionReports : public ReportBook {
+protected:
+    void TakenBack(int bill, int policy, const char* due, double amount)
+    {
+        Put(*db, "CommissionRecovery",
+            {{"CommissionRecoveryInternalNo", db->GetNextId("CommissionRecovery")},
+             {"CommissionInternalNo", bill},
+             {"PolicyPropInternalNo", policy},
+             {"DueDate", D(due)},
+             {"Amount", amount}});
+    }
+};
 BOTH_ENGINES(CommissionReports);
 
 TEST_P(CommissionReports, TheCalendarValuesEachPremiumByItsYear)
@@ -71,17 +82,33 @@ TEST_P(CommissionReports, ShortIsWhatAllBillsTogetherLackOfAPremium)
     const int first = Bill("JUL", 2023, 1), second = Bill("AUG", 2023, 1);
     Billed(first, policy, "1.7.2023", 146.7, 157.59);
     EXPECT_EQ(receivable(), "10.89 10.89");
-    Put(*db, "CommissionRecovery",
-        {{"CommissionRecoveryInternalNo", 1},
-         {"CommissionInternalNo", second},
-         {"PolicyPropInternalNo", policy},
-         {"DueDate", D("1.7.2023")},
-         {"Amount", 146.7}});
+    TakenBack(second, policy, "1.7.2023", 146.7);
     EXPECT_EQ(receivable(), "") << "it was taken back";
     Billed(Bill("SEP", 2023, 1), policy, "1.7.2023", 146.7, 157.59);
     EXPECT_EQ(receivable(), "10.89 10.89") << "and paid anew";
     Billed(Bill("OCT", 2023, 1), policy, "1.7.2023", 10.89, 157.59);
     EXPECT_EQ(receivable(), "");
+}
+
+TEST_P(CommissionReports, WhatIsTakenBackGoesByTheDaysOfBillsNotByTheirEntry)
+{
+    const int policy = Add("1", "Q", "1.1.2021", 10, 2'000, "1.1.2024");
+    const int august = Bill("AUG", 2023, 1), july = Bill("JUL", 2023, 1);    // The newer one is entered first.
+    const auto listed = [] {
+        const print::Report report = Print(ShortCommission(), "1.4.2023", "31.3.2024");
+        return Column(report, "Bill Date") + ' ' + Column(report, "Net Receivable");
+    };
+    Billed(july, policy, "1.4.2023", 146.7, 157.59);
+    TakenBack(july, policy, "1.4.2023", 146.7);
+    EXPECT_EQ(listed(), " ") << "taken back in its own bill";
+    Billed(july, policy, "1.7.2023", 146.7, 157.59);
+    TakenBack(august, policy, "1.7.2023", 146.7);
+    EXPECT_EQ(listed(), " ") << "taken back in the next one";
+    Billed(august, policy, "1.7.2023", 100, 157.59);
+    EXPECT_EQ(listed(), "AUG/2023 57.59 57.59") << "and paid anew in that";
+    Billed(july, policy, "1.10.2023", 100, 157.59);
+    Billed(august, policy, "1.10.2023", 50, 157.59);
+    EXPECT_EQ(listed(), "AUG/2023 AUG/2023 57.59 7.59 65.18") << "the last bill names the month";
 }
 
 TEST_P(CommissionReports, ListsByMonthHaveNoTotalsOfClients)
