@@ -35,6 +35,14 @@ void Recalculate(Row form)
     for (const auto& [field, figure] : results) form[field] = known ? print::ShownText(Shown(figure).value, paise) : QString();
 }
 
+// A remark goes to the client for whom it was written. One that was typed before any client was named waits for the first.
+void DropRemarkOfAnother(Row form)
+{
+    const int holder = form.Int("HolderInternalNo"), former = form.Int("remarkFor");
+    if (former && former != holder) form["remark"] = QVariant();
+    form["remarkFor"] = holder;
+}
+
 void ShowWorking(Row form, Screens&)
 {
     FormPolicy policy(form);
@@ -95,7 +103,7 @@ Entity SurrenderValueLetter()
     return {.name = "Surrender Value",
             .caption = "Surrender Value",
             .newRow = [](Row form) { form["date"] = Today(); },
-            .rules = {ShowPickedPolicy(), {policyInputs, Recalculate}},
+            .rules = {ShowPickedPolicy(), {{"HolderInternalNo"}, DropRemarkOfAnother}, {policyInputs, Recalculate}},
             .pages = {{"Main",
                        {PolicyBox(),
                         {"Date :", "date", Start{QDate()}},
@@ -108,7 +116,7 @@ Entity SurrenderValueLetter()
                         {"Surrender Value :", "surrender", ReadOnly, Link, Press{ShowWorking}},
                         {"Loan Available :", "loan", ReadOnly}}},
                       PolicyPage(),
-                      {"Remark", {{"Remark :", "remark", Memo}}}},
+                      {"Remark", {{"Remark :", "remark", Memo}, {"", "remarkFor", Hidden, noKey}}}},
             .report = Make,
             .module = [](Database& db) { return PolicyFormModule(db, SurrenderValueLetter()); }};
 }

@@ -379,3 +379,21 @@ TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
         EXPECT_THROW(module.entity.report(form), DatabaseError) << missing;
     }
 }
+
+TEST_P(SurrenderForm, ARemarkGoesToTheClientForWhomItWasWritten)
+{
+    const int his = Add("1", "Y", "5.3.2014", 20, 4'000, "5.3.2025"),
+              hers = Add("2", "Y", "5.3.2014", 20, 4'000, "5.3.2025", {{"HolderInternalNo", 2}});
+    EntityModule module(*db, SurrenderValueLetter());
+    module.FormRefresh();
+    const Row form = module.Set().Current();
+    form["remark"] = "Your cheque has come back.";
+    form["record"] = his;
+    EXPECT_TRUE(Says(module.entity.report(form).body, "cheque")) << "typed ahead";
+    form["record"] = hers;
+    EXPECT_FALSE(Says(module.entity.report(form).body, "cheque"));
+    form["remark"] = "Your bond is here.";
+    form["record"] = QVariant();
+    form["record"] = his;
+    EXPECT_FALSE(Says(module.entity.report(form).body, "bond")) << "whatever was shown in between";
+}
