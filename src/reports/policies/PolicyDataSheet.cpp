@@ -71,8 +71,10 @@ History Conversions()
     compare("planno", planNo.arg('x'), planNo.arg('c'));
     const auto shown = [](const char* name) {
         return [name](Row change) {
-            if (change.Text("Name") == "Mode") return GetModeName(change.Text(name));
-            const bool isAmount = QStringList{"SumAssured", "AccidentAmount", "Premium"}.contains(change.Text("Name")) && change.Has(name);
+            const QString what = change.Text("Name");
+            if (what == "Mode") return GetModeName(change.Text(name));
+            if (what == "Nominee" || what == "Appointee") return WithoutNumber(change.Text(name));
+            const bool isAmount = QStringList{"SumAssured", "AccidentAmount", "Premium"}.contains(what) && change.Has(name);
             return isAmount ? print::ShownText(QVariant::fromValue(Money::FromText(change.Text(name))), paise) : change.Text(name);
         };
     };

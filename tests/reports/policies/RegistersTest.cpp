@@ -435,10 +435,10 @@ TEST_P(PolicyLists, AMaturityWithoutItsRatesIsAnnouncedWithoutAnAmount)
 
 TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
 {
-    const int policy = Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2023", {{"Nominee", "Bela"}});
+    const int policy = Add("1", "Y", "1.2.2014", 20, 1'000, "1.2.2023", {{"Nominee", "Bela"}, {"Appointee", "Esha(2)"}});
     Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2023");
     Deposit(policy, D("5.2.2023"), 1, {{"ChequeNo", 4}});
-    Convert(policy, D("1.2.2024"), {{"SumAssured", 50'000.5}, {"Nominee", "Bela"}});
+    Convert(policy, D("1.2.2024"), {{"SumAssured", 50'000.5}, {"Nominee", "Bela"}, {"Appointee", "Sarita(3)"}});
     Lend(policy, "2.9.2023", 10'000, "1.2.2024", 400, 480);
     db->Run("update LoanInterestDue set InterestPaymentInternalNo = 1 where DueDate < '2024-08-01'");
     Billed(Bill("FEB", 2023, 1), policy, "1.2.2023", 50, 50);
@@ -453,7 +453,7 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     EXPECT_EQ(column(sheets, "Mode of Payment"), "Portal");
     EXPECT_EQ(column(sheets, "Bill Month"), "FEB");
     EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"),
-              "SumAssured 1,00,000.00 50,000.50");
+              "SumAssured Appointee 1,00,000.00 Esha 50,000.50 Sarita");
     EXPECT_EQ(column(sheets, "1st Unpaid Loan Inst."), "01/08/2024");
     db->Run("update PolicyProposal set PolicyStatus = 'S' where PolicyPropInternalNo = :policy", {{"policy", policy}});
     EXPECT_EQ(column(Print(PolicyDataSheet()), "1st Unpaid Loan Inst."), "") << "the surrender has settled the loan";
