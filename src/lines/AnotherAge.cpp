@@ -32,10 +32,10 @@ void FitTerms(PlanLine& line, const TypedTerms& typed)
 }
 
 // Only rates that are not the declared ones were chosen.
-void FitBonus(PlanLine& line, const PlanLine& before)
+void FitBonus(PlanLine& line, const PlanLine& before, const BirthDates& former)
 {
     plans::BenefitArgs declared = before;
-    declared.HolderBirthDate = before.HolderBirthDate.addYears(before.Term - line.Term);    // A term that follows the age tells the former one.
+    if (const auto born = former.find(before.HolderInternalNo); born != former.end()) declared.HolderBirthDate = born->second;
     SetBonusRates(declared);
     SetBonusRates(line);
     for (const auto rate : {&plans::BenefitArgs::BonusRate, &plans::BenefitArgs::BonusRateAfterPPT})
@@ -95,13 +95,13 @@ void RenewWaivers(PlanLine& line)
     }
 }
 
-void FitToAge(PlanLine& line, bool keepsAccidentCover, const TypedTerms& typed)
+void FitToAge(PlanLine& line, const BirthDates& former, bool keepsAccidentCover, const TypedTerms& typed)
 {
     const PlanLine before = line;
     FitTerms(line, typed);
     SetSum(line, line.SumAssured);
     if (keepsAccidentCover) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
-    FitBonus(line, before);
+    FitBonus(line, before, former);
     FitPlanned(line, before);
     RenewWaivers(line);
     CutRiders(line);

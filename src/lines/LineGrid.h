@@ -1,4 +1,5 @@
 #pragma once
+#include "lines/AnotherAge.h"
 #include "lines/Checks.h"
 #include "lines/LineRules.h"
 #include "platform/entity/Screens.h"
@@ -25,7 +26,7 @@ void ShowPremiumWorking(const LineTable& table, Row row);
 // Prices a line anew, after something outside its row has changed. It wakes no rule.
 void Reprice(const LineTable& table, Row row);
 // The record of one of its people was put right. The line becomes what it would be for him now, but what the user has typed stays as far as it
-// can. Another age may mean other terms.
-void FollowRecords(const LineTable& table, Row row);
+// can. Another age may mean other terms. `former` tells by which birth dates it was priced until now.
+void FollowRecords(const LineTable& table, Row row, const BirthDates& former);
 
 }

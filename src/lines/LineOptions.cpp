@@ -1,5 +1,4 @@
 #include "core/People.h"
-#include "lines/AnotherAge.h"
 #include "lines/Checks.h"
 #include "lines/LineGrid.h"
 #include "lines/LinePrice.h"
@@ -113,7 +112,7 @@ void Reprice(const LineTable& table, Row row)
     if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, IsPricedByTariff(*line.Plan()), true);
 }
 
-void FollowRecords(const LineTable& table, Row row)
+void FollowRecords(const LineTable& table, Row row, const BirthDates& former)
 {
     row.In().Quietly([&] {
         if (table.NamesLives()) entity::FillIn(row, "ProposerInternalNo", OwnProposer(row.Int("HolderInternalNo"), row.Date("CommencementDate")));
@@ -121,7 +120,7 @@ void FollowRecords(const LineTable& table, Row row)
         if (!line.Plan()) return;
         const bool isFoundPension = IsPension(*line.Plan()) && TypedFigures(row).given != Given::Sum;    // It has no cover of its own accord.
         const auto typed = [&](const QString& column) { return row.In().host->TypedValue(row, table.Column(column)).toInt(); };
-        FitToAge(line, isFoundPension || entity::IsTyped(row, "AccidentAmount"), {typed("Term"), typed("PremiumPayiTerm")});
+        FitToAge(line, former, isFoundPension || entity::IsTyped(row, "AccidentAmount"), {typed("Term"), typed("PremiumPayiTerm")});
         const Allowed terms = AllowedTerms(line);
         const bool hasTerm = !terms || std::ranges::count(*terms, line.Term), hasTerms = AreTermsOffered(line);
         if (!hasTerms) line.PremiumPayingTerm = 0;    // The user has to choose them anew. Until then there is no price.

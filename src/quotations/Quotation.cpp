@@ -86,7 +86,7 @@ void FollowPeople(Row q, const SavedPeople& people)
     if (!people.arePutRight && q.Text("Lives") == LivesOf(q, quotationLines.lives)) return;
     FillIn(q, "ProposerInternalNo", ProposerOf(q));
     q.In().Quietly([] {});    // It shows the ages anew.
-    for (const Row& row : LinesWithPlan(q)) lines::FollowRecords(quotationLines, row);
+    for (const Row& row : LinesWithPlan(q)) lines::FollowRecords(quotationLines, row, people.former);
 }
 
 // Premiums are taxed at the rate of the quotation's date.

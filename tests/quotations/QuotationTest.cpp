@@ -549,21 +549,22 @@ TEST_P(Quotations, IsRepricedWhenABirthDateIsPutRight)
 TEST_P(Quotations, TheDeclaredBonusFollowsABirthDateThatIsPutRight)
 {
     LoadRates();
+    const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation());
+    const auto isBorn = [&](int years) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", Today().addYears(-years)}, {"key", int(client)}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    };
+    const auto typed = [&](int term = 0) {
+        open->FormRefresh();
+        open->Set().Current()["HolderInternalNo"] = int(client);
+        const Row line = open->Set("QuotationDetail").Add();
+        line["PlanInternalNo"] = 845;
+        if (term) line["Term"] = term;
+        line["PremiumPayiTerm"] = 20;
+        line["SumAssured"] = Money(10'00'000);
+        return line;
+    };
     for (const int age : {15, 30, 45}) {
-        const auto isBorn = [&](int years) {
-            db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", Today().addYears(-years)}, {"key", int(client)}});
-            db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
-        };
-        const std::unique_ptr<EntityModule> open = MakeModule(*db, Quotation());
-        const auto typed = [&] {
-            open->FormRefresh();
-            open->Set().Current()["HolderInternalNo"] = int(client);
-            const Row line = open->Set("QuotationDetail").Add();
-            line["PlanInternalNo"] = 845;
-            line["PremiumPayiTerm"] = 20;
-            line["SumAssured"] = Money(10'00'000);
-            return line;
-        };
         isBorn(age - 1);
         const Money younger = typed().Amount("Bonus");
         isBorn(age);
@@ -571,6 +572,28 @@ TEST_P(Quotations, TheDeclaredBonusFollowsABirthDateThatIsPutRight)
         ASSERT_NE(line.Amount("Bonus"), younger) << age;
         isBorn(age - 1);
         EXPECT_EQ(line.Amount("Bonus"), younger) << age;
+    }
+    const Money younger = typed().Amount("Bonus");
+    isBorn(45);
+    typed();
+    open->FormSave();
+    const QVariant key = open->Key();
+    open->FormRefresh();
+    isBorn(44);
+    open->FormShowRecord(key);
+    EXPECT_EQ(open->Set("QuotationDetail").At(0).Amount("Bonus"), younger) << "put right since it was saved";
+
+    // The plan offers no term at 65, so any can be typed.
+    for (const bool isWrongTwice : {false, true}) {
+        isBorn(65);
+        const Row line = typed(70);
+        ASSERT_NE(line.Amount("Bonus"), younger);
+        if (isWrongTwice) {
+            isBorn(25);
+            line["Mode"] = "H";
+        }
+        isBorn(44);
+        EXPECT_EQ(line.Amount("Bonus"), younger) << isWrongTwice;
     }
 }
 

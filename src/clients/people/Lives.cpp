@@ -6,6 +6,8 @@
 
 QString LifeOf(int person) { return person ? GetBirthDateForAges(person).toString(Qt::ISODate) + GetMemberSex(person) : QString(); }
 
+static QDate BornIn(const QString& life) { return QDate::fromString(life.left(10), Qt::ISODate); }
+
 QString LivesOf(std::set<int> people)
 {
     people.erase(0);    // Nobody is no question to the server.
@@ -35,6 +37,7 @@ public:
     Listening(Database& db, const Entity& entity, const FollowChanges& follow) : EntityModule(db, entity), follow(follow)
     {
         Set().AddColumn("PutRight", Type::Text);
+        Set().AddColumn("Followed", Type::Text);    // What stood in PutRight when the document was last priced for it.
         this->entity.rules.insert(this->entity.rules.begin(), {{"PutRight"}, [this](Row row) {
                                                                    if (row.Woke("PutRight")) FollowCorrection(row);
                                                                }});
@@ -104,8 +107,20 @@ private:
         hasFollowed = true;
         SavedPeople people = told.first;
         people.arePutRight = true;
+        people.former = BirthDatesUntilNow(row);
         ForgetCoverOfMinors();
         follow(row, people, told.second);
+        row["Followed"] = row.Value("PutRight");
+    }
+
+    lines::BirthDates BirthDatesUntilNow(Row row) const
+    {
+        lines::BirthDates dates;
+        for (const auto& [person, life] : lives) dates[person] = BornIn(life.first);
+        for (const QString& corrected : row.Text("Followed").split(' ', Qt::SkipEmptyParts))
+            dates[corrected.section(':', 0, 0).toInt()] = BornIn(corrected.section(':', 1));
+        std::erase_if(dates, [](const auto& born) { return !born.second.isValid(); });
+        return dates;
     }
 
     // A minor has no accident cover. So nobody has chosen to have none for him, and it follows once he is an adult.
@@ -117,7 +132,7 @@ private:
             if (set.ColumnIndex("AccidentAmount") < 0) continue;
             for (const Row& row : set.Rows()) {
                 const auto life = lives.find((set.ColumnIndex("HolderInternalNo") < 0 ? Set().Current() : row).Int("HolderInternalNo"));
-                const QDate born = life == lives.end() ? QDate() : QDate::fromString(life->second.first.left(10), Qt::ISODate);
+                const QDate born = life == lives.end() ? QDate() : BornIn(life->second.first);
                 const QDate begins = set.ColumnIndex("CommencementDate") < 0 ? written : row.Date("CommencementDate");
                 const bool wasMinor = born.isValid() && born.addYears(fullAge) > begins;
                 if (wasMinor && row.Amount("AccidentAmount") == 0) set.host->NoteTyped(row, "AccidentAmount", {});

@@ -1,4 +1,5 @@
 #pragma once
+#include "lines/AnotherAge.h"
 #include "lines/LineTable.h"
 #include "platform/entity/EntityModule.h"
 #include <set>
@@ -17,7 +18,8 @@ bool IsLifePutRight(Row document);
 struct SavedPeople {
     QVariantList keys{};
     bool isAnybody = false;
-    bool arePutRight = false;    // One of the document's people has another birth date or sex than it was priced for.
+    bool arePutRight = false;      // One of the document's people has another birth date or sex than it was priced for.
+    lines::BirthDates former{};    // By which the document was priced until now.
     bool contains(const QVariant& person) const { return isAnybody || keys.contains(person); }
 };
 // Told when a stored document is opened, and one of its people was put right since its last save.

@@ -40,7 +40,7 @@ void FollowRecords(const Goal& goal, Row entry, const SavedPeople& people)
     } else if (people.arePutRight) {
         Proposal proposal = ReadProposal(entry);
         for (PlanLine& line : proposal) {
-            if (line.Plan()) lines::FitToAge(line);
+            if (line.Plan()) lines::FitToAge(line, people.former);
             line = lines::Price(line).value_or(line);
         }
         SetProposal(goal, entry, proposal);

@@ -178,7 +178,7 @@ void Participants::FollowRecords(Row document, const SavedPeople& people) const
                                                         [&](const char* life) { return corrected.contains(line.Int(life)); });
     };
     for (const Row& line : document.Lines(lines->name).Rows())
-        if (isCorrected(line) && !IsHeld(*this, line)) lines::FollowRecords(*lines, line);
+        if (isCorrected(line) && !IsHeld(*this, line)) lines::FollowRecords(*lines, line, people.former);
 }
 
 void Participants::Check(Row document) const
