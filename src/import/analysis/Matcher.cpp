@@ -78,6 +78,14 @@ bool MayBeOneHouse(const Address& a, const Address& b)
 QString AllLines(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
 QString LinesOf(const Address& address) { return AllLines(HouseOf(address)); }
 
+// An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Kerala's houses have names.
+bool IsOneHouse(const Address& address)
+{
+    static const QRegularExpression house("\\d|^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
+        employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
+    return LinesOf(address).contains(house) && !AllLines(address).contains(employer);
+}
+
 // Many who are no family share these last names, or the initial behind a name.
 bool IsSurname(const QString& word)
 {
@@ -279,6 +287,20 @@ void Matcher::FollowMoves()
         for (const Known& other : stayed.take(LinesOf(family.address))) KeepAddress(other);    // Who still lives there goes first.
         KeepAddress(family);
     }
+    FollowHouseholds();
+}
+
+// A house where others live, too, stays theirs.
+void Matcher::FollowHouseholds()
+{
+    for (const auto& [lines, house] : toldHouses) {
+        if (house.families.size() > 1) continue;
+        const Home family = -*house.families.begin(), home = FindHome(house.somebody);
+        if (home == nowhere) {
+            if (IsOneHouse(house.somebody.address)) KeepAddress({.home = family, .address = house.somebody.address, .onlyRelatives = true});
+        } else if (home < 0 && !namesInStoredFamily.contains(-home) && !membersOfFamily.contains(PlaceOf(home)))
+            joinedWith.insert(home, family);
+    }
 }
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)
@@ -303,6 +325,9 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
             toldSurnames.insert({stored.family, BareName(name).section(' ', -1)});
         }
         toldAddresses[stored.family].push_back(now.address);
+        House& house = toldHouses[LinesOf(now.address)];
+        house.somebody = {.holder = now.holder, .proposer = now.proposer, .address = now.address};
+        house.families.insert(stored.family);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
     if (row == none || book.members[row].stored || !storedFamilies.contains(stored.family)) return;
@@ -412,6 +437,7 @@ void Matcher::KeepAddress(const Known& known)
 int Matcher::FamilyIn(Home home)
 {
     if (home >= 0) return home;
+    home = joinedWith.value(home, home);
     if (!familyByKey.contains(-home)) familyByKey.insert(-home, AddFamily(storedFamilies[-home]));
     return familyByKey[-home];
 }
@@ -430,24 +456,28 @@ bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
            std::ranges::any_of(namesInStoredFamily.values(key), isStored);
 }
 
-// An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Only people of one surname
-// are a family then. In Kerala houses have names, and a wife has that of her husband behind her own.
+// Where an address may be that of several houses, or strangers may live there by now, only people of one surname are a family. In Kerala a wife has
+// the name of her husband behind her own.
 bool Matcher::MayLiveAt(const Known& known, const TPolicyRecord& record) const
 {
-    static const QRegularExpression house("\\d|^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
-        employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
     if (!MayBeOneTown(known.address, record.address)) return false;
-    if (LinesOf(record.address).contains(house) && !AllLines(record.address).contains(employer)) return true;
+    if (!known.onlyRelatives && IsOneHouse(record.address)) return true;
     const auto isOfFamily = [&](const QString& name) {
         const QString surname = surnameFirst ? BareName(name).section(' ', 0, 0) : BareName(name).section(' ', -1);
         if (!IsSurname(surname)) return false;
         const WorkFamily& home = known.home < 0 ? *storedFamilies.find(-known.home) : book.families[known.home];
         const QString family = BareName(home.Name);
-        if (surname == family.section(' ', -1)) return true;
+        if (surname == family.section(' ', -1) || (known.onlyRelatives && toldSurnames.contains({home.stored, surname}))) return true;
         // The user may have turned the names of his book round.
         return surname == family.section(' ', 0, 0) && (surnameFirst || toldSurnames.contains({home.stored, surname}) || IsTurnedRound(name, family));
     };
     return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(known.home, record);
+}
+
+Matcher::Home Matcher::FindHome(const TPolicyRecord& record) const
+{
+    const Home home = FindHomeByLines(record);
+    return home == nowhere ? FindHomeBySound(record, AddressKey(record.address)) : home;
 }
 
 // In a village his own family goes before others of his surname, if the file has his birth date: a name alone may be that of a namesake.

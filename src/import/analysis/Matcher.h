@@ -20,7 +20,8 @@ public:
     // Some files begin names with the surname. Those are fewer than first names.
     void LearnOrderOf(const QStringList& names);
     // Once all stored policies are known. Where the source has nobody of a stored family at its address, either of them is behind: the family is
-    // known at the addresses of the source, too.
+    // known at the addresses of the source, too. A house belongs to the family in which all its people live by now, such as where the user
+    // has joined two households.
     void FollowMoves();
     void AddImportedPolicy(TPolicyRecord record);
     // Another program brings its families and members, which its policies then name by their codes.
@@ -52,11 +53,18 @@ private:
     struct Known {
         Home home;
         Address address;
+        bool onlyRelatives = false;    // The family may have left the house to strangers.
+    };
+    struct House {
+        TPolicyRecord somebody;    // who lives there
+        std::set<int> families;    // the keys of theirs
     };
     void KeepAddress(const Known& known);
+    void FollowHouseholds();
     int FamilyIn(Home home);
     bool IsKnownAt(Home home, const TPolicyRecord& record) const;
     bool MayLiveAt(const Known& known, const TPolicyRecord& record) const;
+    Home FindHome(const TPolicyRecord& record) const;
     Home FindHomeByLines(const TPolicyRecord& record) const;
     Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;
     std::vector<Home> HomesNamed(const QString& name, bool isMember) const;
@@ -107,6 +115,8 @@ private:
     QHash<QString, std::vector<Known>> homesByLines, homesBySound, homesByName, homesByTwoNames;
     QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
     std::map<int, std::vector<Address>> toldAddresses;        // The same addresses by the keys of the families.
+    std::map<QString, House> toldHouses;                      // The same by their lines.
+    QHash<Home, Home> joinedWith;                             // From a stored family without people to the one in which they live now.
     QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
     QSet<std::pair<int, QString>> toldSurnames;               // The last names that it has for them, by the keys of their families.
     QSet<std::pair<int, QDate>> toldBirthDates;               // Those that the source has for the holders of stored policies, by their keys.

@@ -88,8 +88,7 @@ void Matcher::ImportOtherFamilies(const SourceRows& source)
     // An address without a number may be that of a whole village.
     const auto inHouse = [&](const Household& one) {
         if (std::ranges::none_of(one.head.address.Lines(), [](QChar c) { return c.isDigit(); })) return nowhere;
-        const Home home = FindHomeByLines(one.head);
-        return home == nowhere ? FindHomeBySound(one.head, AddressKey(one.head.address)) : home;
+        return FindHome(one.head);
     };
     const std::function<Home(const Household&)> ways[] = {[&](const Household& one) { return named(one, MayBeOneHouseInTown); }, inHouse,
                                                           [&](const Household& one) { return named(one, MayBeOneTown); }};

@@ -522,6 +522,21 @@ TEST_F(Matching, AMotherStaysWhereHerSonHasMovedOut)
     EXPECT_EQ(Tree(Analyse(TextOf({his, sons, hers}), Layout::BuiltIn())), "Anil Rao/Usha Rao");
 }
 
+// The user has moved the son to his father's family. That leaves one without people, which he may delete.
+TEST_F(Matching, AWifeFollowsHerHusbandToTheFamilyThatHeHasJoined)
+{
+    const DataLine his{.policyNo = "1", .holder = "ANIL RAO"},
+        sons{.policyNo = "2", .holder = "RAJU RAO", .add1 = "7 STATION ROAD", .birth = {1998, 1, 1}},
+        hers{.policyNo = "3", .holder = "USHA RAO", .add1 = "7, STATION ROAD", .birth = {1999, 1, 1}},
+        strangers{.policyNo = "4", .holder = "BABA MORE", .add1 = "7 STATION ROAD", .birth = older};
+    SaveImport(Analyse(TextOf({his, sons}), Layout::BuiltIn()));
+    db->Run("update Member set FamilyInternalNo = (select FamilyInternalNo from Member where Name = 'Anil Rao')");
+    EXPECT_EQ(Tree(Analyse(TextOf({his, sons, hers}), Layout::BuiltIn())), "Anil Rao/Usha Rao");
+    db->Run("delete from Family where Name = 'Raju Rao'");
+    EXPECT_EQ(Tree(Analyse(TextOf({his, sons, hers, strangers}), Layout::BuiltIn())), "Anil Rao/Usha Rao, Baba More/Baba More")
+        << "the family may have moved out";
+}
+
 // The file goes on with the wrong one, and has his middle name in the next policy.
 TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
 {
