@@ -468,6 +468,7 @@ TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
     Deposit(policy, Today(), 1, {{"DepositType", "P"}});
     EXPECT_GT(Worth::Of(policy, Today()).args.Units, Money(12'300)) << "nobody entered its units";
     EXPECT_EQ(Worth::Of(policy, D("5.6.2024")).args.Units, Money(10'000));
+    EXPECT_NEAR(Worth::Of(policy, D("1.1.2023")).args.NAV.ToDouble(), 18 / 1.08, 0.01) << "no price of that day is on record";
 
     // The insurer tells them once the policy has matured.
     const int matured = Fund(802, "3.6.2014", "3.6.2024");

@@ -114,6 +114,12 @@ MissingUnits MissingUnits::Of(int policy)
     return Of(stored.Current());
 }
 
+// A price that nobody has recorded, by a later one and the yearly return that is expected.
+static Money PriceBefore(QDate day, QDate later, Money price, Money yearly)
+{
+    return price.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(later)) / 365);
+}
+
 // The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by a yearly return. Without one it is what the plan's
 // first price has come to since the policy began, or 0.
 static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
@@ -127,7 +133,7 @@ static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money y
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) {
         const Money then = GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, args.AsOnDate);
-        return then > 0 ? then : latest.NAV;
+        return then > 0 ? then : PriceBefore(args.AsOnDate, latest.Date, latest.NAV, yearly);
     }
     priced.NAV = latest.NAV;
     // All policies have the same price, so its years count from its own day, as those of a policy that began a year before it.
@@ -155,7 +161,7 @@ BenefitArgs PricedOn(QDate day, const BenefitArgs& args, Money yearly)
 {
     BenefitArgs then = args;
     then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, day);
-    if (then.NAV <= 0) then.NAV = Money(args.NAV.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(args.AsOnDate)) / 365));
+    if (then.NAV <= 0) then.NAV = PriceBefore(day, args.AsOnDate, args.NAV, yearly);
     return then;
 }
 
