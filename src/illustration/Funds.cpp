@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/Yields.h"
 #include "illustration/Steps.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 namespace illustration {
@@ -60,9 +61,12 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
         row.AmountDeducted = row.UnitDeducted * plan.GetBidPrice(row.NAV);
 
         now.Units = units = row.TotalUnit;
-        now.NAV = plan.ProjectPrice(args, {rate, line.DOC, next});
+        now.AsOnDate = next;
+        const QDate priced = LastPricedDay(plan, now);
+        now.NAV = plan.ProjectPrice(args, {rate, line.DOC, priced});
         now.AsOnDate = SurrenderDay(line, next);
-        row.UnitValue = RoundAmount(units * plan.GetBidPrice(now.NAV));
+        // Once premiums have stopped, the insurer may hold the fund. What that has come to by then is what the heirs would get.
+        row.UnitValue = RoundAmount(priced < next ? plan.CalcDeathClaimValue(now) : units * plan.GetBidPrice(now.NAV));
         row.SurrenderValue = plan.CalcSurrenderValue(now);
         fund.Rows.push_back(row);
     }

@@ -5,6 +5,7 @@
 #include "core/Yields.h"
 #include "plans/Plan.h"
 #include "plans/units/FundPrice.h"
+#include "plans/units/UnitLinkedPlan.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -192,23 +193,14 @@ std::vector<Flow> TopUpsByMonth(const TDMPlan& plan, const BenefitArgs& args, co
     }
     return topUps;
 }
-
-// The first anniversary, up to a day, on which the insurer holds the fund of a policy whose premiums have stopped.
-QDate HeldFrom(const TDMPlan& plan, const BenefitArgs& args, QDate upTo)
-{
-    if (plan.traits.unit.frozenGrowth == 0) return {};
-    for (int year = WholeYears(args.DOC, PaidTo(args)) + 1; year <= args.Term && args.DOC.addYears(year) <= upTo; ++year)
-        if (const QDate day = args.DOC.addYears(year); plan.IsPastLockIn(args, day)) return day;
-    return {};
-}
 }
 
 QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args)
 {
-    QDate last = args.AsOnDate;
-    for (const QDate end : {HeldFrom(plan, args, args.AsOnDate), plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate()})
-        if (end.isValid()) last = std::min(last, end);
-    return last;
+    const bool isHeld = plan.traits.unit.frozenGrowth > 0 && plan.IsPastLockIn(args, args.AsOnDate);
+    const QDate last = isHeld ? GraceEnd(plan.traits.unit.discontinued, args) : args.AsOnDate;
+    const QDate vesting = plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate();
+    return vesting.isValid() ? std::min(last, vesting) : last;
 }
 
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing, Money firstPrice)
@@ -302,11 +294,11 @@ QString IsPaidOutEarly()
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     if (!LocksFunds(plan.traits) || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
-    const BenefitArgs args{policy, {}};
+    BenefitArgs args{policy, {}};
     const QDate end = policy.DOC.addYears(policy.Term), paidOn = plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
     if (!paidOn.isValid()) return {};
-    const QDate held = HeldFrom(plan, args, paidOn);
-    return LockedFund{held.isValid() ? held : paidOn, paidOn};
+    args.AsOnDate = paidOn;
+    return LockedFund{LastPricedDay(plan, args), paidOn};
 }
 
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status)
