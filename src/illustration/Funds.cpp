@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "core/Yields.h"
 #include "illustration/Steps.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 namespace illustration {
@@ -54,16 +55,20 @@ FundProjection ProjectUnitAccount(const LineRow& line, BenefitArgs args, Money r
         if (month > 0 && row.Premium == 0 && units == 0) break;    // The charges have used it up, and it pays nothing in the end.
         if (row.Premium > 0) row.UnitPurchase = std::max(plan.CalcUnitsAllocated(now, {date, row.Premium}), Money());
         if (row.Topup > 0) row.UnitPurchase += plan.CalcUnitsAllocated(now, {date, row.Topup, true});
-        row.TotalUnit = plan.ProjectUnits(args, {rate, line.DOC, next.addDays(line.Mode == "P" ? -1 : -6)});
+        BenefitArgs then = args;
+        then.AsOnDate = next;
+        const QDate priced = LastPricedDay(plan, then);
+        row.TotalUnit = plan.ProjectUnits(args, {rate, line.DOC, std::min(priced, next.addDays(line.Mode == "P" ? -1 : -6))});
         row.UnitDeducted = std::max(units + row.UnitPurchase - row.TotalUnit, Money());
         row.AmountPurchase = row.UnitPurchase * plan.GetBidPrice(row.NAV);
         row.AmountDeducted = row.UnitDeducted * plan.GetBidPrice(row.NAV);
 
         now.Units = units = row.TotalUnit;
-        now.NAV = plan.ProjectPrice(args, {rate, line.DOC, next});
+        now.NAV = plan.ProjectPrice(args, {rate, line.DOC, priced});
         now.AsOnDate = SurrenderDay(line, next);
-        row.UnitValue = RoundAmount(units * plan.GetBidPrice(now.NAV));
         row.SurrenderValue = plan.CalcSurrenderValue(now);
+        // The surrender value of a fund that the insurer holds has grown by the plan's own rate since its last price.
+        row.UnitValue = RoundAmount(std::max(units * plan.GetBidPrice(now.NAV), row.SurrenderValue));
         fund.Rows.push_back(row);
     }
     fund.Yield = YieldOfAccount(line, fund.Rows, months);

@@ -94,11 +94,14 @@ void ValueFund(const LineRow& line, plans::BenefitArgs& args, QDate date, bool p
         args.Units = premiumIsPaid ? fund.Units : on(date.addDays(-6)).Units;    // As in the fund's statement.
         return;
     }
-    plans::Growth growth{line.AnnualReturn, line.DOC, std::min(date, end)};
+    plans::BenefitArgs then = args;
+    then.AsOnDate = std::min(date, end);
+    plans::Growth growth{line.AnnualReturn, line.DOC, LastPricedDay(*line.plan, then)};
     growth.StoppedOn = IsSurrendered(line) ? PremiumsEnd(line) : line.StoppedOn;    // None is paid on the day of the surrender.
     args.NAV = line.NAV;
     plans::Growth bought = growth;
-    if (!premiumIsPaid) bought.ToDate = std::max(growth.FromDate, growth.ToDate.addDays(-6));    // As in the fund's statement.
+    if (!premiumIsPaid)
+        bought.ToDate = std::max(growth.FromDate, std::min(growth.ToDate, then.AsOnDate.addDays(-6)));    // As in the fund's statement.
     args.Units = line.plan->ProjectUnits(args, bought);
     args.NAV = line.plan->ProjectPrice(args, growth);
 }

@@ -77,9 +77,7 @@ Worth PolicyOverTime::On(QDate day) const
 
 Worth PolicyOverTime::OnPayday(QDate day) const
 {
-    const std::optional<LockedFund> locked = FindLockedFund();
-    Worth then = On(locked && locked->paidOn == day ? locked->since : day);
-    then.args.AsOnDate = day;
+    Worth then = On(day);
     const std::optional<Worth> held = HeldPension();
     if (!held || (day < held->args.AsOnDate && !then.HasMatured())) return then;
     then = *held;

@@ -173,6 +173,25 @@ TEST_F(EveryPlan, PaysAsMuchWhetherPremiumsWillStopOrHaveStopped)
     }
 }
 
+// The fifth premium stays unpaid. Two months later the insurer takes the fund over, and the market's growth ends.
+TEST_F(EveryPlan, ThatIsDiscontinuedEarnsNothingButItsOwnRate)
+{
+    for (const int plan : {802, 804, 811, 835}) {
+        SCOPED_TRACE(plan);
+        Line line{*sample::LineOf(*plans::FindPlan(plan), start)};
+        line.Mode = "Y";
+        line.Premium = 30'000;
+        line.SumAssured = 1'00'000;    // The fund covers it, and pays little for the risk.
+        line.StopPremiumPayment = 4;
+        const Illustration figures = Illustrate({line}, {.PlanTables = true});
+        const std::vector<FundRow>& fund = figures.Lines[0].Fund.Rows;
+        ASSERT_EQ(fund.size(), 5u);
+        const double earned = (figures.TotalReturn / fund[3].UnitValue).ToDouble() - 1;
+        EXPECT_NEAR(earned, figures.Lines[0].plan->traits.unit.frozenGrowth.ToDouble() / 100, 0.01) << "less the charges of two months";
+        for (const Money told : {fund[4].UnitValue, fund[4].SurrenderValue}) EXPECT_EQ(RoundAmount(told), figures.TotalReturn);
+    }
+}
+
 // Without the rates of a part, a plan pays less by just that part.
 TEST_F(EveryPlan, PaysEachPartOfItsBreakup)
 {

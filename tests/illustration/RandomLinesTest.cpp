@@ -253,7 +253,7 @@ TEST_F(RandomLines, TellOneStoryInAllTables)
             for (size_t year = 1; year < row.Years.size() && year * size_t(perYear) <= row.Fund.Rows.size() && !plan.IsAnnuity(); ++year) {
                 const Money held = row.Fund.Rows[year * size_t(perYear) - 1].UnitValue, paid = row.Years[year].LicReturn;
                 if (row.InstallmentPeriod == 0 && row.PlanInternalNo != 140) {    // That one adds 5 % of the sum.
-                    EXPECT_LE(paid.ToDouble(), held.ToDouble() * 1.04 + row.Years[year].AnnualPremium.ToDouble() + 1) << "held, year " << year + 1;
+                    EXPECT_LE(paid.ToDouble(), held.ToDouble() + row.Years[year].AnnualPremium.ToDouble() + 1) << "held, year " << year + 1;
                 }
             }
             EXPECT_LE(row.Fund.Rows.back().Date, row.Years.back().Date) << "the fund's statement ends with the line";

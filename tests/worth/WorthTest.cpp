@@ -468,6 +468,7 @@ TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
     Deposit(policy, Today(), 1, {{"DepositType", "P"}});
     EXPECT_GT(Worth::Of(policy, Today()).args.Units, Money(12'300)) << "nobody entered its units";
     EXPECT_EQ(Worth::Of(policy, D("5.6.2024")).args.Units, Money(10'000));
+    EXPECT_NEAR(Worth::Of(policy, D("1.1.2023")).args.NAV.ToDouble(), 18 / 1.08, 0.01) << "no price of that day is on record";
 
     // The insurer tells them once the policy has matured.
     const int matured = Fund(802, "3.6.2014", "3.6.2024");
@@ -485,17 +486,28 @@ TEST_P(StoredWorth, OfAFundThatHasBoughtItsPensionGrowsNoMore)
     }
 }
 
-// Nobody has paid since 2020. The insurer's own rate takes the place of the market's growth, which isn't paid on top of it.
+// Nobody has paid since June 2020. From 15 August on the insurer's own rate takes the place of the market's growth, which isn't paid on top of it.
 TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsWhatItWillPay)
 {
-    const QDate payday = D("15.6.2023");
+    const QDate lastPriced = D("14.8.2020"), payday = D("15.6.2023");
     for (const int plan : {802, 803, 804, 811, 835}) {
+        SCOPED_TRACE(plan);
         const int policy = Fund(plan, "15.6.2018", "15.6.2020");
-        EXPECT_GT(FundOn(policy, D("15.6.2021")), FundOn(policy, D("15.6.2020"))) << "plan " << plan;
-        EXPECT_EQ(FundOn(policy, payday), FundOn(policy, D("15.6.2021"))) << "plan " << plan;
-        if (plan != 803) {    // It buys a pension.
-            EXPECT_EQ(RoundAmount(*Worth::Of(policy, payday).SurrenderValue()), *Worth::OnPayday(policy, payday).Payout()) << "plan " << plan;
-        }
+        const auto expect = [&](double fund) {
+            EXPECT_EQ(FundOn(policy, lastPriced), fund);
+            EXPECT_EQ(FundOn(policy, payday), fund);
+            if (plan == 803) return;    // It buys a pension.
+            const Money paid = *Worth::OnPayday(policy, payday).Payout();
+            const double yearly = 1 + plans::FindPlan(plan)->traits.unit.frozenGrowth.ToDouble() / 100;
+            EXPECT_NEAR(paid.ToDouble(), (fund - 600) * std::pow(yearly, 3), 1) << "less 5 % of a premium";
+            EXPECT_EQ(RoundAmount(*Worth::Of(policy, payday).SurrenderValue()), paid);
+        };
+        expect(FundOn(policy, D("20.7.2020")));
+        for (const auto& [day, price] : {std::pair{"1.8.2020", 15}, {"1.6.2021", 20}})
+            Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
+        plans::ForgetTariff();
+        BuyUnits(policy, "1.8.2020");
+        expect(1'50'000);
     }
 }
 
@@ -715,9 +727,12 @@ TEST_P(StoredWorth, OfAFundOutlastsItsPremiums)
     EXPECT_GT(Worth::OnPayday(Fund(901, "15.6.2015", "15.6.2021"), D("15.6.2025")).Payout().value_or(0), 0) << "one that covers hospital bills";
 }
 
-// The charges of the first year stay taken, whatever was paid since.
+// The charges of the first year stay taken, whatever was paid since. Prices stand still here: a premium also brings back to some policies the growth
+// that they have missed while the insurer held their fund.
 TEST_P(StoredWorth, OfAFundGrowsByNoMoreThanThePremium)
 {
+    db->Run("update PlanNAVReturn set AnnualReturn = 0");
+    plans::ForgetTariff();
     for (const int plan : linked) {
         const Values held{{"PlanInternalNo", plan}, {"Term", 10}, {"SumAssured", 2'40'000}, {"PolicyNo", QString::number(plan)}};
         const int policy = Policy("H", D("15.6.2022"), 10, 12'000, D("15.12.2022"), held);

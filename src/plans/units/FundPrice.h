@@ -53,7 +53,7 @@ QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args);
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {}, Money firstPrice = {});
 
 // Once the premiums of some plans stop, the insurer discontinues the policy and pays its fund out, which is the policy's maturity. In the first years
-// it holds the fund until these are over: with some plans that is charged nothing from the anniversary `since` on, and grows at a rate of its own.
+// it holds the fund until these are over: with some plans that is charged nothing after the day `since`, and grows at a rate of its own.
 struct LockedFund {
     QDate since, paidOn;
 };

@@ -5,6 +5,7 @@
 #include "core/Yields.h"
 #include "plans/Plan.h"
 #include "plans/units/FundPrice.h"
+#include "plans/units/UnitLinkedPlan.h"
 #include "platform/data/Database.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -114,6 +115,12 @@ MissingUnits MissingUnits::Of(int policy)
     return Of(stored.Current());
 }
 
+// A price that nobody has recorded, by a later one and the yearly return that is expected.
+static Money PriceBefore(QDate day, QDate later, Money price, Money yearly)
+{
+    return price.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(later)) / 365);
+}
+
 // The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by a yearly return. Without one it is what the plan's
 // first price has come to since the policy began, or 0.
 static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
@@ -127,7 +134,7 @@ static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money y
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) {
         const Money then = GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, args.AsOnDate);
-        return then > 0 ? then : latest.NAV;
+        return then > 0 ? then : PriceBefore(args.AsOnDate, latest.Date, latest.NAV, yearly);
     }
     priced.NAV = latest.NAV;
     // All policies have the same price, so its years count from its own day, as those of a policy that began a year before it.
@@ -155,7 +162,7 @@ BenefitArgs PricedOn(QDate day, const BenefitArgs& args, Money yearly)
 {
     BenefitArgs then = args;
     then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, day);
-    if (then.NAV <= 0) then.NAV = Money(args.NAV.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(args.AsOnDate)) / 365));
+    if (then.NAV <= 0) then.NAV = PriceBefore(day, args.AsOnDate, args.NAV, yearly);
     return then;
 }
 
@@ -186,23 +193,14 @@ std::vector<Flow> TopUpsByMonth(const TDMPlan& plan, const BenefitArgs& args, co
     }
     return topUps;
 }
-
-// The first anniversary, up to a day, on which the insurer holds the fund of a policy whose premiums have stopped.
-QDate HeldFrom(const TDMPlan& plan, const BenefitArgs& args, QDate upTo)
-{
-    if (plan.traits.unit.frozenGrowth == 0) return {};
-    for (int year = WholeYears(args.DOC, PaidTo(args)) + 1; year <= args.Term && args.DOC.addYears(year) <= upTo; ++year)
-        if (const QDate day = args.DOC.addYears(year); plan.IsPastLockIn(args, day)) return day;
-    return {};
-}
 }
 
 QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args)
 {
-    QDate last = args.AsOnDate;
-    for (const QDate end : {HeldFrom(plan, args, args.AsOnDate), plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate()})
-        if (end.isValid()) last = std::min(last, end);
-    return last;
+    const bool isHeld = plan.traits.unit.frozenGrowth > 0 && plan.IsPastLockIn(args, args.AsOnDate);
+    const QDate last = isHeld ? GraceEnd(plan.traits.unit.discontinued, args) : args.AsOnDate;
+    const QDate vesting = plan.IsAnnuity() ? plan.GetVestingDate(args) : QDate();
+    return vesting.isValid() ? std::min(last, vesting) : last;
 }
 
 bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing, Money firstPrice)
@@ -296,11 +294,11 @@ QString IsPaidOutEarly()
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     if (!LocksFunds(plan.traits) || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
-    const BenefitArgs args{policy, {}};
+    BenefitArgs args{policy, {}};
     const QDate end = policy.DOC.addYears(policy.Term), paidOn = plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
     if (!paidOn.isValid()) return {};
-    const QDate held = HeldFrom(plan, args, paidOn);
-    return LockedFund{held.isValid() ? held : paidOn, paidOn};
+    args.AsOnDate = paidOn;
+    return LockedFund{LastPricedDay(plan, args), paidOn};
 }
 
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status)

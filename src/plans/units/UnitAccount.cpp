@@ -8,9 +8,7 @@
 #include <utility>
 
 namespace plans {
-namespace {
 
-// The end of the grace that a table gives; none: it gives none.
 QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
 {
     const QDate fup = UnpaidFrom(args);    // the posted due, by which queries find the same day
@@ -21,6 +19,7 @@ QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args)
     return std::max(fup.addMonths(grace->months), fup.addDays(grace->leastDays)).addDays(grace->days);
 }
 
+namespace {
 // Goes through a list in its own order. What isn't later than the last one taken is left out, so there is one a day at most.
 template<class Use> void TakeUpTo(QDate date, const std::vector<Flow>& flows, QDate& last, Use use)
 {

@@ -59,7 +59,8 @@ Money UnitLinkedPlan::FundLessCharge(const BenefitArgs& args) const
     value -= std::min(Percent(std::min(facts.sum, value), charge.percent), charge.most);
 
     if (rule.frozenGrowth == 0 || !IsPastLockIn(args, args.AsOnDate)) return value;
-    for (int year = facts.policyYear; year <= 5 && args.DOC.addYears(year) <= args.AsOnDate; ++year) value = Percent(value, 100 + rule.frozenGrowth);
+    int year = WholeYears(args.DOC, GraceEnd(rule.discontinued, args)) + 1;    // Until then the fund has followed its price.
+    for (; year <= 5 && args.DOC.addYears(year) <= args.AsOnDate; ++year) value = Percent(value, 100 + rule.frozenGrowth);
     const QDate paidOut = GetLockInEndDate(args, args.AsOnDate);
     return paidOut.isValid() && paidOut < args.AsOnDate ? Money() : value;
 }

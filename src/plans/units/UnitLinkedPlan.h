@@ -3,6 +3,9 @@
 
 namespace plans {
 
+// The end of the grace that a table gives after the first unpaid premium; none: it gives none.
+QDate GraceEnd(const Table<Grace>& table, const BenefitArgs& args);
+
 // Premiums buy units of a fund, charges cancel them month by month. Its traits start from UnitLinked(n).
 class UnitLinkedPlan : public TDMPlan {
 public:

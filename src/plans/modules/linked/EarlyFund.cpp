@@ -51,10 +51,10 @@ public:
         return price;
     }
 
-    // A single premium's charges of later years, and its top-ups, are reckoned at the price for which units are sold.
+    // A single premium's charges of later years, where no premium is given, and its top-ups are reckoned at the price for which units are sold.
     Money CalcUnitsAllocated(const BenefitArgs& args, const FundPayment& payment) const override
     {
-        const bool later = args.Mode == "P" && args.Premium == 0;
+        const bool later = args.Mode == "P" && (payment.isTopUp || args.Premium == 0);
         const Money price = later ? GetBidPrice(args.NAV) : args.NAV;
         if (payment.isTopUp) return later ? UnitsFor(payment.amount, price) : Money();
         return UnitsFor(payment.amount - Charges(args), price);

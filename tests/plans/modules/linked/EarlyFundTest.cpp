@@ -36,6 +36,8 @@ TEST_F(Plan140Test, KeepsAnAccount)
     EXPECT_EQ(plan->ProjectUnits(single, {8, args.DOC, single.AsOnDate}), 4643.912);
     single.TopUps = {{args.DOC.addMonths(15), 5'000}, {args.DOC.addMonths(19), 5'000}};
     EXPECT_EQ(plan->ProjectUnits(single, {8, args.DOC, single.AsOnDate}), 4643.912 + 460.405);
+    single.NAV = 11.4319;
+    EXPECT_EQ(plan->CalcUnitsAllocated(single, {args.DOC.addMonths(15), 5'000, true}), 460.405);
 }
 
 TEST_F(Plan140Test, Pays)

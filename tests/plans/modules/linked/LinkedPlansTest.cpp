@@ -236,9 +236,10 @@ TEST_F(LinkedPlansTest, Surrender)
                  {805, 60, 12, {7, 7}, "Y", 30'000},
                  {805, 84, 84, {7, 7}, "Y", 0},
                  {811, 60, 60, {10, 10}, "Y", 30'000},
-                 {835, 60, 24, {10, 10}, "Y", 32'621.056},    // 1,000 less, then three times 4 % more
-                 {804, 60, 24, {10, 5}, "Y", 32'152.8184},    // or 3.5 %
-                 {804, 61, 24, {10, 5}, "Y", 0}};             // paid out
+                 {835, 60, 24, {10, 10}, "Y", 32'621.056},     // 1,000 less, then three times 4 % more
+                 {835, 60, 11, {10, 10}, "E", 32'990.0114},    // 1,800 less. It was discontinued after the first anniversary, and four are left.
+                 {804, 60, 24, {10, 5}, "Y", 32'152.8184},     // or 3.5 %
+                 {804, 61, 24, {10, 5}, "Y", 0}};              // paid out
     for (const auto& c : cases) {
         BenefitArgs args = Args(c.months, c.paid, c.mode, 20'000, 2'00'000, c.years);
         args.Units = 3'000;
