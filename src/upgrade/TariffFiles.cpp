@@ -90,7 +90,7 @@ RatesPlace PlaceOfRates(const QString& table, const plans::TDMPlan& plan)
     }
     if (table == "BasicPremium") return {table, traits.tariffPlan};
     if (table == "BasicPremiumAnnuity") return {table, traits.annuityPlan};
-    if (table == "AnnuityCashOption") return {table, traits.pricePlan};
+    if (table == "AnnuityCashOption" && traits.planNo != 122) return {table, traits.pricePlan};    // Plan 122 adds its own to 1221's.
     if (table == "Mortality") return {table, traits.mortalityPlan};
     const bool isRecent = plan.Row().StartDate.year() >= 2014;    // Older plans have rules in place of these two tables.
     if (table == "SurrenderGsv" && isRecent) return {table, traits.gsvPlan};

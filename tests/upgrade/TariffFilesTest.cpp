@@ -112,6 +112,7 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
 {
     answers.yes = false;
     Offer("BasicPremiumAnnuity.tsv", "PlanInternalNo\tAge\tAnnuityOptionInternalNo\tMode\tRate\n189\t60\t1\tY\t70\n810\t60\t1\tY\t70");
+    Offer("AnnuityCashOption.tsv", "PlanInternalNo\tMode\tDefermentPeriod\tAge\tRate\n122\tY\t20\t40\t25\n1221\tY\t20\t\t5");
     Offer("SurrenderGsv.tsv", "PlanInternalNo\tTerm\tYear\tRate\n815\t20\t3\t30");
     Offer("BasicPremium.tsv", "PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tAmount\n818\t40\t20\t20\t70\n814\t40\t20\t20\t70");
     Offer("RiderPremium.tsv",
@@ -125,7 +126,8 @@ TEST_P(TariffLoad, NamesThePlanUnderWhichSharedRatesBelong)
                                HasSubstr("RiderPremium.tsv: the rates of rider 11 belong under plan 814"),
                                HasSubstr("RiderPremium.tsv: the rates of rider 3 belong in rows without a plan"),
                                HasSubstr("RiderPremium.tsv: the rates of rider 10 belong under plan 903"), testing::Not(HasSubstr("plan 810 takes")),
-                               testing::Not(HasSubstr("under plan 836")), testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
+                               testing::Not(HasSubstr("plan 122 takes")), testing::Not(HasSubstr("under plan 836")),
+                               testing::Not(HasSubstr("rider 7")), testing::Not(HasSubstr("rider 9"))));
 }
 
 TEST_P(TariffLoad, NamesFilesThatItPassesOver)

@@ -92,6 +92,7 @@ TEST(MissingRates, AreNeverTakenForNone)
                                                                                  {"BasicPremiumAnnuity", evenAges},
                                                                                  {"AnnuityCashOption", all},
                                                                                  {"AnnuityCashOption", "DefermentPeriod % 2 = 1"},
+                                                                                 {"AnnuityCashOption", "Age % 2 = 1"},
                                                                                  {"Bonus", all},
                                                                                  {"Bonus", "ValuationOn < '2018-01-01'"},
                                                                                  {"FinalAdditionalBonus", all},

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Modules.h"
+#include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/modules/Rebates.h"
 #include "plans/modules/pensions/PensionRules.h"
@@ -80,7 +81,8 @@ public:
     {
         for (const auto& row : Rows<tariff::AnnuityCashOption>(traits.planNo, QString("Y"), VestingAgeOf(policy) - age))
             if (row.Age == age) return RateOfBand(policy, age, amount, isPremium, row.Rate);
-        return RateOfBand(policy, age, amount, isPremium);
+        if (RateOfBand(policy, age, amount, isPremium) > 0) RateWatch::Miss();    // What 1221 charges is no price by itself.
+        return {};
     }
 
 protected:
