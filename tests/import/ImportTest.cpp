@@ -331,6 +331,32 @@ TEST_P(Imports, AReturnedChequeDoesNotMoveTheDuesOfAnotherMode)
     EXPECT_EQ(db->Int("select count(*) from Conversion"), 1) << "though three files have told of it";
 }
 
+TEST_P(Imports, AnotherModeThatTheInsurerTakesBackMovesNoDue)
+{
+    RaiseKeyCounters(*db);
+    DataLine monthly{.policyNo = "7",
+                     .holder = "RAMESH PATIL",
+                     .birth = {1986, 6, 10},
+                     .commencement = {2020, 1, 15},
+                     .fup = {2026, 11, 15},
+                     .modeMonths = 1,
+                     .paise = 500'00};
+    const auto import = [&](const DataLine& line, QDate day) {
+        const ClockAt now{day};
+        SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day}));
+        return NextDues();
+    };
+    import(monthly, {2026, 11, 5});
+    PayByAReturnedCheque({2026, 11, 20}, {2026, 12, 10});
+    DataLine yearly = monthly;
+    yearly.fup = {2028, 1, 15};
+    yearly.modeMonths = 12;
+    yearly.paise = 5800'00;
+    EXPECT_EQ(import(yearly, {2027, 1, 5}), "2026-11-15|500 2026-12-15|500 2027-01-15|5800");
+    monthly.fup = {2027, 3, 15};
+    EXPECT_EQ(import(monthly, {2027, 3, 5}), "2027-03-15|500 2027-04-15|500 2027-05-15|500");
+}
+
 // The user takes the new terms of a file that looks older, but not its date.
 TEST_P(Imports, AnotherModeLeavesThePremiumsBeforeItUnpaid)
 {

@@ -150,6 +150,25 @@ QHash<int, QDate> NextConversions()
     return days;
 }
 
+// A file may have told of a conversion that lies ahead. If a newer one has the former premium, and as paid beyond that day, the insurer has taken the
+// conversion back.
+std::vector<PolicyChange> WithConversionsTakenBack(std::vector<PolicyChange> changes)
+{
+    QHash<int, QDate> ahead;
+    for (QSqlQuery last = Db().Run("select PolicyPropInternalNo, ApplicableFrom from Conversion c join PolicyProposal p using (PolicyPropInternalNo) "
+                                   "where ConversionType = :file and c.Premium <> 0 and c.Premium <> p.Premium and ApplicableFrom > "
+                                   "LastUnPaidPremium and ConversionInternalNo = (select max(ConversionInternalNo) from Conversion o where "
+                                   "o.PolicyPropInternalNo = p.PolicyPropInternalNo)",
+                                   {{"file", fromFile}});
+         last.next();)
+        ahead[last.value(0).toInt()] = Normal(Type::Date, last.value(1)).toDate();
+    for (PolicyChange& change : changes) {
+        const QDate from = ahead.value(change.stored.key);
+        change.wouldChangeLater = from.isValid() && !change.HasNewTerms() && change.InstalmentsPaid() > 0 && change.record.FUP > from;
+    }
+    return changes;
+}
+
 int OpenDuesBefore(int policy, QDate unpaid)
 {
     return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate < :month and "
@@ -221,7 +240,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
             progress.Step(3 * std::ssize(some));
         }
     };
-    save(book.changes);
+    save(WithConversionsTakenBack(book.changes));
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
     if (std::ranges::any_of(book.changes, &PolicyChange::Ends)) ledger::SetStatus(Db());    // Also that of the other policies of who has died.
