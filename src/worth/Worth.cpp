@@ -16,6 +16,7 @@
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "worth/PaidToHeirs.h"
 #include "worth/PolicyOverTime.h"
 
@@ -259,6 +260,22 @@ QString MissingRates(const std::set<QString>& planNumbers)
            ". Its values are missing or too low.";
 }
 
+void FigureNotes::Add(const QString& planNo, const Figure& figure)
+{
+    if (figure.LacksRates()) lacking.insert(planNo);
+    if (figure.isEstimate) estimated.insert(planNo);
+}
+
+QString FigureNotes::Text() const
+{
+    QStringList lines;
+    if (!lacking.empty()) lines << Tr(MissingRates(lacking));
+    if (!estimated.empty())
+        lines << Tr("The values of plan " + QStringList(estimated.begin(), estimated.end()).join(", ") +
+                    " are estimates, since the fund's price or units are not known.");
+    return lines.join('\n');
+}
+
 QString PensionsThatBegin(const QStringList& policyNumbers)
 {
     return "The amount of policy " + policyNumbers.join(", ") + " is one instalment of the pension that begins.";
@@ -302,6 +319,7 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(po
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
     fundLacksCharges = charges.lacks;
+    fundIsEstimated = charges.lacksFund;
     isClosed |= WasPaidInCash(policy, args);
     LeaveRestOfPrice(policy, args);
 }
@@ -389,8 +407,10 @@ Figure Worth::Ask(const Rule& rule) const
 {
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Ask(rule); });
-    const Figure value = Rated([&] { return rule(*this); });
-    if (fundLacksCharges && value.value_or(0) > 0) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
+    Figure value = Rated([&] { return rule(*this); });
+    const bool hasValue = value.value_or(0) > 0;
+    if (fundLacksCharges && hasValue) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
+    value.isEstimate = fundIsEstimated && hasValue;
     return value;
 }
 
@@ -433,11 +453,14 @@ Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money ac
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
     const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);
-    const Figure cover = Rated([&] { return rule(*plan, covered); });
-    if (!fundLacksCharges || !cover) return cover;
+    Figure cover = Rated([&] { return rule(*plan, covered); });
+    if (!(fundLacksCharges || fundIsEstimated) || !cover) return cover;
     BenefitArgs almostEmpty = covered;
     almostEmpty.Units = std::min(args.Units, Money(1));
-    return rule(*plan, almostEmpty) == *cover ? cover : Figure();
+    const bool restsOnFund = rule(*plan, almostEmpty) != *cover;
+    if (fundLacksCharges && restsOnFund) return {};
+    cover.isEstimate = restsOnFund;
+    return cover;
 }
 
 // Some plans pay their premiums back, but not those of riders.
