@@ -78,6 +78,7 @@ void CompleteClaim(Row row)
         const Figure amount = PaidOn(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate"));
         if (amount) row["MaturityAmount"] = QVariant::fromValue(*amount);
         row["LacksRates"] = amount.LacksRates();
+        row["NeedsAge"] = amount.needsAge;
         row["IsEstimate"] = amount.isEstimate;
         row["IsPension"] = amount.isPension;
     } catch (const ConnectionLost&) {
@@ -94,7 +95,7 @@ QString NoteOnClaims(RecordSet& set)
     QStringList pensions;
     for (const Row& row : set.Rows()) {
         Figure amount = AmountOf(row);
-        std::tie(amount.isTooLow, amount.isEstimate) = std::tuple(row.Bit("LacksRates"), row.Bit("IsEstimate"));
+        std::tie(amount.isTooLow, amount.needsAge, amount.isEstimate) = std::tuple(row.Bit("LacksRates"), row.Bit("NeedsAge"), row.Bit("IsEstimate"));
         notes.Add(plans::PlanRow(row.Int("PlanInternalNo")).PlanNo, amount);
         if (row.Bit("IsPension")) pensions << row.Text("PolicyNo");
     }
@@ -183,8 +184,8 @@ HomeList ClaimList()
             if (isClaimed || !IsWorthTelling(amount, then.plan, row.Text("PolicyStatus"))) set.Remove(row);
         }
     };
-    list.figures = {
-        {"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"IsEstimate", Type::Bit}, {"IsPension", Type::Bit}, {"MobileNo", Type::Text}};
+    list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"NeedsAge", Type::Bit},
+                    {"IsEstimate", Type::Bit},       {"IsPension", Type::Bit},  {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;
     list.restsOn = Worth::Columns();
     list.note = NoteOnClaims;

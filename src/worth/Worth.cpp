@@ -262,17 +262,17 @@ QString MissingRates(const std::set<QString>& planNumbers)
 
 void FigureNotes::Add(const QString& planNo, const Figure& figure)
 {
-    if (figure.LacksRates()) lacking.insert(planNo);
+    if (figure.LacksRates()) (figure.needsAge ? ageless : lacking).insert(planNo);
     if (figure.isEstimate) estimated.insert(planNo);
 }
 
 QString FigureNotes::Text() const
 {
+    const auto list = [](const std::set<QString>& plans) { return QStringList(plans.begin(), plans.end()).join(", "); };
     QStringList lines;
     if (!lacking.empty()) lines << Tr(MissingRates(lacking));
-    if (!estimated.empty())
-        lines << Tr("The values of plan " + QStringList(estimated.begin(), estimated.end()).join(", ") +
-                    " are estimates, since the fund's price or units are not known.");
+    if (!ageless.empty()) lines << Tr("Some values of plan " + list(ageless) + " need the holder's birth date.");
+    if (!estimated.empty()) lines << Tr("The values of plan " + list(estimated) + " are estimates, since the fund's price or units are not known.");
     return lines.join('\n');
 }
 
@@ -324,6 +324,16 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(po
     LeaveRestOfPrice(policy, args);
 }
 
+// What a policy has by the age of its holder.
+static void CompleteByAge(BenefitArgs& args)
+{
+    RunForLife(args);
+    FindMaturityAge(args);
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    const bool needsRate = plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0;
+    if (needsRate && args.HolderBirthDate.isValid()) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
+}
+
 Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
     : args(entered), plan(FindPlan(entered.PlanInternalNo)), fundLacksCharges(fundLacksCharges)
 {
@@ -334,9 +344,7 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
         if (args.SumAssured == 0 && plan->traits.vesting.form == Vesting::Start) args.SumAssured = args.Premium;    // Both are its price.
     }
     runsForLife = !args.Term;
-    RunForLife(args);
-    if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
-    FindMaturityAge(args);
+    CompleteByAge(args);
 }
 
 Worth Worth::Of(Row policy, QDate asOn)
@@ -387,19 +395,37 @@ BenefitArgs Worth::Saving() const
     return saving;
 }
 
+// The ages at which the plan sells the policy's term. All, where the tariff doesn't tell them or an import has brought a term that nobody sells.
+static std::vector<int> PossibleAges(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const bool hasRatesByAge = plan.traits.rate.age == RateKey::OwnAge && HasRates(plan);
+    const bool areKnown = IsKnown(plan, plan.traits.terms) && (plan.traits.entryAges || hasRatesByAge);
+    const Years sold = plan.GetEntryAges();
+    std::vector<int> all, fitting;
+    for (int age = 0; age < 70; ++age) {
+        all.push_back(age);
+        if (areKnown && sold.Has(age) && (!args.Term || std::ranges::count(plan.GetTermList(age, args.DOC), args.Term))) fitting.push_back(age);
+    }
+    return fitting.empty() ? all : fitting;
+}
+
 // Of a life whose age nobody knows, only what is the same at any age can be told.
 Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
 {
     std::optional<Figure> common;
-    for (int age = 0; age < 70; age += age < 25 ? 1 : 5) {    // Children's plans pay at a certain age.
+    for (const int age : PossibleAges(*plan, args)) {
         Worth born = *this;
         born.args.HolderBirthDate = args.DOC.addYears(-age);
-        RunForLife(born.args);
-        FindMaturityAge(born.args);
+        CompleteByAge(born.args);
         const Figure own = figure(born);
-        if (own != common.value_or(own)) return {};
+        if (own != common.value_or(own)) {
+            Figure unknown;
+            unknown.needsAge = true;
+            return unknown;
+        }
         common = own;
     }
+    common->needsAge = !common->has_value() && fundLacksCharges;    // These go by the age, too.
     return *common;
 }
 

@@ -17,9 +17,11 @@ namespace {
 // A sum that lacks a part is missing.
 void AddUp(Figure& sum, const Figure& more)
 {
-    const bool isTooLow = sum.isTooLow || more.isTooLow, isEstimate = sum.isEstimate || more.isEstimate;
+    const Figure before = sum;
     sum = sum && more ? Figure(*sum + *more) : Figure();
-    std::tie(sum.isTooLow, sum.isEstimate) = std::tie(isTooLow, isEstimate);
+    sum.isTooLow = before.isTooLow || more.isTooLow;
+    sum.needsAge = before.needsAge || more.needsAge;
+    sum.isEstimate = before.isEstimate || more.isEstimate;
 }
 
 // Whoever goes on paying comes to the terms of a conversion ahead.
