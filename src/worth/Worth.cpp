@@ -373,7 +373,7 @@ bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {
     if (payout) return *payout != 0;
     const TDMPlan* found = FindPlan(plan);
-    return status != "L" || (found && found->traits.unitLinked && !found->IsAnnuity());    // Its fund is paid all the same.
+    return status != "L" || (found && found->traits.unitLinked);    // Its fund is paid all the same.
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }
