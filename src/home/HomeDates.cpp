@@ -78,6 +78,8 @@ void CompleteClaim(Row row)
         const Figure amount = PaidOn(row.Int("PolicyPropInternalNo"), row.Date("MaturityDate"));
         if (amount) row["MaturityAmount"] = QVariant::fromValue(*amount);
         row["LacksRates"] = amount.LacksRates();
+        row["NeedsAge"] = amount.needsAge;
+        row["IsEstimate"] = amount.isEstimate;
         row["IsPension"] = amount.isPension;
     } catch (const ConnectionLost&) {
         throw;
@@ -85,17 +87,19 @@ void CompleteClaim(Row row)
     }
 }
 
+Figure AmountOf(Row row) { return row.Value("MaturityAmount").isNull() ? Figure() : Figure(row.Amount("MaturityAmount")); }
+
 QString NoteOnClaims(RecordSet& set)
 {
-    std::set<QString> plans;
-    QStringList pensions, notes;
+    FigureNotes notes;
+    QStringList pensions;
     for (const Row& row : set.Rows()) {
-        if (row.Bit("LacksRates")) plans.insert(plans::PlanRow(row.Int("PlanInternalNo")).PlanNo);
+        Figure amount = AmountOf(row);
+        std::tie(amount.isTooLow, amount.needsAge, amount.isEstimate) = std::tuple(row.Bit("LacksRates"), row.Bit("NeedsAge"), row.Bit("IsEstimate"));
+        notes.Add(plans::PlanRow(row.Int("PlanInternalNo")).PlanNo, amount);
         if (row.Bit("IsPension")) pensions << row.Text("PolicyNo");
     }
-    if (!plans.empty()) notes << Tr(MissingRates(plans));
-    if (!pensions.isEmpty()) notes << Tr(PensionsThatBegin(pensions));
-    return notes.join('\n');
+    return QStringList{notes.Text(), pensions.isEmpty() ? QString() : Tr(PensionsThatBegin(pensions))}.join('\n').trimmed();
 }
 }
 
@@ -171,7 +175,7 @@ HomeList ClaimList()
         const auto terms = ledger::ReadTerms(Db(), policies);
         // A claimed benefit leaves the list, and so does what pays nothing.
         for (const Row& row : set.Rows()) {
-            const Figure amount = row.Value("MaturityAmount").isNull() ? Figure() : Figure(row.Amount("MaturityAmount"));
+            const Figure amount = AmountOf(row);
             const bool isClaimed = row.Text("ClaimType") == "Survival Benefit" &&
                                    ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("MaturityDate"));
             const ledger::Terms& then =
@@ -180,7 +184,8 @@ HomeList ClaimList()
             if (isClaimed || !IsWorthTelling(amount, then.plan, row.Text("PolicyStatus"))) set.Remove(row);
         }
     };
-    list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"IsPension", Type::Bit}, {"MobileNo", Type::Text}};
+    list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"NeedsAge", Type::Bit},
+                    {"IsEstimate", Type::Bit},       {"IsPension", Type::Bit},  {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;
     list.restsOn = Worth::Columns();
     list.note = NoteOnClaims;

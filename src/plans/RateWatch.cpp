@@ -13,6 +13,7 @@ RateWatch::~RateWatch()
     watching = outer;
     if (lacks) Miss();
     if (lacksAddition) MissAddition();
+    if (lacksFund) MissFund();
 }
 
 void RateWatch::Miss()
@@ -23,6 +24,11 @@ void RateWatch::Miss()
 void RateWatch::MissAddition()
 {
     if (watching) watching->lacksAddition = true;
+}
+
+void RateWatch::MissFund()
+{
+    if (watching) watching->lacksFund = true;
 }
 
 }

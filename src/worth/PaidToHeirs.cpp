@@ -99,6 +99,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
         const bool restsOnRates = plan->IsAnnuity() || &flow == &flows.back();    // An income is a share of the sum assured.
         Figure amount = restsOnRates && isUnknown ? Figure() : Figure(flow.Amount);
         amount.isTooLow = restsOnRates && rates.lacksAddition;
+        amount.isEstimate = restsOnRates && !isOnPaper && then.fundIsEstimated && amount;
         const bool isPrice = &flow == &flows.back() && plan->IsAnnuity() && PaysPriceOfCouple(*plan, then.args.AnnuityOptionInternalNo);
         if (amount.value_or(1) > 0) payments.push_back({flow.Date, amount, isPrice});
     }

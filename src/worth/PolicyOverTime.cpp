@@ -100,6 +100,7 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
         then.FUP = paidTo;
     }
     Worth worth(then, charges.lacks || today.fundLacksCharges);
+    worth.fundIsEstimated = charges.lacksFund || today.fundIsEstimated;
     worth.isClosed = today.isClosed && then.AsOnDate >= Today() && !(dayOfDeath.isValid() && MaturesAfterClaim(plan->traits));
     return worth;
 }

@@ -16,6 +16,7 @@
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "worth/PaidToHeirs.h"
 #include "worth/PolicyOverTime.h"
 
@@ -259,6 +260,22 @@ QString MissingRates(const std::set<QString>& planNumbers)
            ". Its values are missing or too low.";
 }
 
+void FigureNotes::Add(const QString& planNo, const Figure& figure)
+{
+    if (figure.LacksRates()) (figure.needsAge ? ageless : lacking).insert(planNo);
+    if (figure.isEstimate) estimated.insert(planNo);
+}
+
+QString FigureNotes::Text() const
+{
+    const auto list = [](const std::set<QString>& plans) { return QStringList(plans.begin(), plans.end()).join(", "); };
+    QStringList lines;
+    if (!lacking.empty()) lines << Tr(MissingRates(lacking));
+    if (!ageless.empty()) lines << Tr("Some values of plan " + list(ageless) + " need the holder's birth date.");
+    if (!estimated.empty()) lines << Tr("The values of plan " + list(estimated) + " are estimates, since the fund's price or units are not known.");
+    return lines.join('\n');
+}
+
 QString PensionsThatBegin(const QStringList& policyNumbers)
 {
     return "The amount of policy " + policyNumbers.join(", ") + " is one instalment of the pension that begins.";
@@ -302,8 +319,19 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(po
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
     fundLacksCharges = charges.lacks;
+    fundIsEstimated = charges.lacksFund;
     isClosed |= WasPaidInCash(policy, args);
     LeaveRestOfPrice(policy, args);
+}
+
+// What a policy has by the age of its holder.
+static void CompleteByAge(BenefitArgs& args)
+{
+    RunForLife(args);
+    FindMaturityAge(args);
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    const bool needsRate = plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0;
+    if (needsRate && args.HolderBirthDate.isValid()) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
 }
 
 Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
@@ -316,9 +344,7 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
         if (args.SumAssured == 0 && plan->traits.vesting.form == Vesting::Start) args.SumAssured = args.Premium;    // Both are its price.
     }
     runsForLife = !args.Term;
-    RunForLife(args);
-    if (plan && plan->traits.switches.FAccruedBonusRule && args.BonusRateAfterPPT == 0) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
-    FindMaturityAge(args);
+    CompleteByAge(args);
 }
 
 Worth Worth::Of(Row policy, QDate asOn)
@@ -347,7 +373,7 @@ bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {
     if (payout) return *payout != 0;
     const TDMPlan* found = FindPlan(plan);
-    return status != "L" || (found && found->traits.unitLinked && !found->IsAnnuity());    // Its fund is paid all the same.
+    return status != "L" || (found && found->traits.unitLinked);    // Its fund is paid all the same.
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }
@@ -369,19 +395,37 @@ BenefitArgs Worth::Saving() const
     return saving;
 }
 
+// The ages at which the plan sells the policy's term. All, where the tariff doesn't tell them or an import has brought a term that nobody sells.
+static std::vector<int> PossibleAges(const TDMPlan& plan, const BenefitArgs& args)
+{
+    const bool hasRatesByAge = plan.traits.rate.age == RateKey::OwnAge && HasRates(plan);
+    const bool areKnown = IsKnown(plan, plan.traits.terms) && (plan.traits.entryAges || hasRatesByAge);
+    const Years sold = plan.GetEntryAges();
+    std::vector<int> all, fitting;
+    for (int age = 0; age < 70; ++age) {
+        all.push_back(age);
+        if (areKnown && sold.Has(age) && (!args.Term || std::ranges::count(plan.GetTermList(age, args.DOC), args.Term))) fitting.push_back(age);
+    }
+    return fitting.empty() ? all : fitting;
+}
+
 // Of a life whose age nobody knows, only what is the same at any age can be told.
 Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
 {
     std::optional<Figure> common;
-    for (int age = 0; age < 70; age += age < 25 ? 1 : 5) {    // Children's plans pay at a certain age.
+    for (const int age : PossibleAges(*plan, args)) {
         Worth born = *this;
         born.args.HolderBirthDate = args.DOC.addYears(-age);
-        RunForLife(born.args);
-        FindMaturityAge(born.args);
+        CompleteByAge(born.args);
         const Figure own = figure(born);
-        if (own != common.value_or(own)) return {};
+        if (own != common.value_or(own)) {
+            Figure unknown;
+            unknown.needsAge = true;
+            return unknown;
+        }
         common = own;
     }
+    common->needsAge = !common->has_value() && fundLacksCharges;    // These go by the age, too.
     return *common;
 }
 
@@ -389,8 +433,10 @@ Figure Worth::Ask(const Rule& rule) const
 {
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Ask(rule); });
-    const Figure value = Rated([&] { return rule(*this); });
-    if (fundLacksCharges && value.value_or(0) > 0) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
+    Figure value = Rated([&] { return rule(*this); });
+    const bool hasValue = value.value_or(0) > 0;
+    if (fundLacksCharges && hasValue) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
+    value.isEstimate = fundIsEstimated && hasValue;
     return value;
 }
 
@@ -433,11 +479,14 @@ Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money ac
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
     const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);
-    const Figure cover = Rated([&] { return rule(*plan, covered); });
-    if (!fundLacksCharges || !cover) return cover;
+    Figure cover = Rated([&] { return rule(*plan, covered); });
+    if (!(fundLacksCharges || fundIsEstimated) || !cover) return cover;
     BenefitArgs almostEmpty = covered;
     almostEmpty.Units = std::min(args.Units, Money(1));
-    return rule(*plan, almostEmpty) == *cover ? cover : Figure();
+    const bool restsOnFund = rule(*plan, almostEmpty) != *cover;
+    if (fundLacksCharges && restsOnFund) return {};
+    cover.isEstimate = restsOnFund;
+    return cover;
 }
 
 // Some plans pay their premiums back, but not those of riders.

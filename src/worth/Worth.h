@@ -7,14 +7,25 @@
 struct Figure : std::optional<Money> {
     using optional::optional;
     bool operator==(const Figure&) const = default;
-    bool isTooLow = false;     // It leaves out an addition or what the bonus is worth, since no rates of these are loaded for the plan.
-    bool isPension = false;    // It is one instalment of a pension that begins, not all that the policy has come to.
+    bool isTooLow = false;      // It leaves out an addition or what the bonus is worth, since no rates of these are loaded for the plan.
+    bool isPension = false;     // It is one instalment of a pension that begins, not all that the policy has come to.
+    bool isEstimate = false;    // It rests on a fund whose price or units were never entered.
+    bool needsAge = false;      // It is missing since it goes by the holder's age, which nobody knows.
     bool LacksRates() const { return !has_value() || isTooLow; }
 };
 Figure Rated(const std::function<Money()>& rule);                                   // What a calculation gives.
 bool PriceIsUnknown(const plans::TDMPlan& plan, const plans::BenefitArgs& args);    // Of a fund that has units.
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);
+// Collects what has to be said beside the figures of some policies: that they lack rates or a birth date, or are estimates.
+class FigureNotes {
+public:
+    void Add(const QString& planNo, const Figure& figure);
+    QString Text() const;    // A line for each kind, in the user's language. Empty where the figures need none.
+
+private:
+    std::set<QString> lacking, ageless, estimated;    // numbers of plans
+};
 // Explains amounts that are instalments of a pension: else a client takes one for all that his premiums have come to.
 QString PensionsThatBegin(const QStringList& policyNumbers);
 
@@ -84,9 +95,10 @@ public:
 
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
-    bool isClosed = false;         // It was surrendered or ended by a claim: nothing is left but what it paid before.
-    bool isLeftToClaim = false;    // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
-    bool fundLacksCharges;         // The tariff has no rates for some of them, so the units in `args` are too many.
+    bool isClosed = false;           // It was surrendered or ended by a claim: nothing is left but what it paid before.
+    bool isLeftToClaim = false;      // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
+    bool fundLacksCharges;           // The tariff has no rates for some of them, so the units in `args` are too many.
+    bool fundIsEstimated = false;    // Its price or some units were never entered.
 
 private:
     plans::BenefitArgs Saving() const;

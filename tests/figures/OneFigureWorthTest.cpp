@@ -17,7 +17,7 @@
 namespace {
 
 // What a place says of a policy, as it shows it: whole rupees, a date, or n/a. It leaves out what it doesn't tell. Under `note` stands what it
-// says about missing rates, where it has room for that.
+// says about missing rates and estimates, where it has room for that.
 using Answers = std::map<QString, QString>;
 const QString note = "note";
 struct TellingPlace {
@@ -32,7 +32,7 @@ QString Whole(Row row, Name column) { return row.Value(column).isNull() ? "n/a" 
 QString NoteIn(const print::Blocks& body)
 {
     for (const print::Block& block : body) {
-        if (block.name == "MissingRates") return block.text;
+        if (block.name == "FigureNotes") return block.text;
         if (const QString inside = NoteIn(block.blocks); !inside.isEmpty()) return inside;
     }
     return {};
@@ -71,7 +71,7 @@ Answers AskFamily(int policy)
                     {"cover", Whole(d.riskCover)},
                     {"bonus", Whole(d.vestedBonus)},
                     {"maturity date", FormatDate(d.maturityDate)},
-                    {note, family::PlansLackingRates(details).empty() ? "" : "yes"}};
+                    {note, family::NotesOn(details).Text()}};
     if (!d.policy.MaturityClaim()) answers["maturity amount"] = Whole(BeginsAnnuity(d) ? d.annuity : d.maturityAmount);    // Else it was paid.
     return answers;
 }
@@ -101,7 +101,9 @@ Answers AskSurrenderLetter(int policy)
     letter.FormRefresh();
     const Row form = letter.Set().Current();
     form["record"] = policy;
-    return {{"surrender value", Whole(form.Text("surrender"))}, {"bonus", Whole(form.Text("vested"))}};
+    Answers answers{{"surrender value", Whole(form.Text("surrender"))}, {"bonus", Whole(form.Text("vested"))}};
+    RefusalOf([&] { answers[note] = NoteIn(letter.entity.report(form).body); });
+    return answers;
 }
 
 Answers AskCalculator(int policy)
@@ -157,9 +159,8 @@ Answers AskHomePage(int policy)
     list.read(*set, {{"Claim", 30}});
     for (const Row& row : set->Rows())
         if (row.Int("PolicyPropInternalNo") == policy && row.Text("ClaimType") == "Maturity")
-            return {{"maturity amount", Whole(row, "MaturityAmount")},
-                    {"maturity date", FormatDate(row.Date("MaturityDate"))},
-                    {note, list.note(*set).split('\n').filter("lacks rates").join('\n')}};
+            return {
+                {"maturity amount", Whole(row, "MaturityAmount")}, {"maturity date", FormatDate(row.Date("MaturityDate"))}, {note, list.note(*set)}};
     return {{"maturity amount", "0"}};
 }
 
@@ -216,10 +217,9 @@ Told AskEverywhere(const std::vector<AskedPolicy>& policies, Complaints& complai
                 const auto right = withAllRates.find({policy.key, answer.first});
                 return right != withAllRates.end() && !IsRight(answer.second, right->second);
             });
-            if (!said.empty() && said.mapped().isEmpty() && lacksRates)
-                complaints.Add(place.name + " doesn't say that rates are missing", policy, "");
-            if (!said.empty() && !said.mapped().isEmpty() && withAllRates.empty())
-                complaints.Add(place.name + " misses rates, although all are loaded", policy, said.mapped());
+            const bool saysSo = !said.empty() && said.mapped().contains("lacks rates");
+            if (!said.empty() && !saysSo && lacksRates) complaints.Add(place.name + " doesn't say that rates are missing", policy, "");
+            if (saysSo && withAllRates.empty()) complaints.Add(place.name + " misses rates, although all are loaded", policy, said.mapped());
             for (const auto& [question, answer] : answers) {
                 const QString& right = told.try_emplace({policy.key, question}, answer).first->second;
                 const QString& before = first.try_emplace(question, place.name).first->second;
@@ -863,6 +863,27 @@ TEST_P(WorthInTheSampleBook, IsTheSameWhereOnlyTheAgeIsKnown)
                     const QString other = others.contains(question) ? others.at(question) : "nothing";
                     if (other != answer) complaints.Add(place.name + " on the " + question, policy, other + " for " + answer);
                 }
+    }
+}
+
+// Else a client takes the value of a fund for known to the rupee whose price or units nobody has entered.
+TEST_P(WorthInTheSampleBook, IsCalledAnEstimateWhereTheFundIsAssumed)
+{
+    const int policy = db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 802 and PolicyStatus = 'I'");
+    const auto callIt = [&] {
+        QStringList places;
+        for (const TellingPlace& place : everywhere)
+            if (place.ask(policy)[note].contains("The values of plan 802 are estimates")) places << place.name;
+        return places;
+    };
+    const QStringList all{"family", "status report", "surrender letter", "calculator", "loan dialog", "maturity register", "maturity letter"};
+    EXPECT_EQ(callIt(), QStringList());
+    const QVariant units = db.Value("select Unit from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}});
+    for (const QVariant& held : {QVariant(0), units}) {
+        if (held == units) db.Run("delete from InsurancePlanNAV where PlanInternalNo = 802");
+        db.Run("update PolicyProposal set Unit = :units where PolicyPropInternalNo = :key", {{"units", held}, {"key", policy}});
+        plans::ForgetTariff();
+        EXPECT_EQ(callIt(), all) << qPrintable(held.toString()) << " units";
     }
 }
 

@@ -750,6 +750,31 @@ TEST_P(CalculatorOnPolicies, WithoutSurrenderFactorsItNamesNoValue)
     plans::ForgetTariff();
 }
 
+// What the insurer lends goes by the age in some plans only.
+TEST_P(CalculatorOnPolicies, WithoutABirthDateItNamesTheLoanThatAnyAgeGets)
+{
+    const QDate begun = Today().addYears(-8).addDays(-20);
+    for (const int plan : {814, 820}) {
+        Calculator pages(db);
+        const Row page = PageOf(pages, "tsSurrenderValue").Set().Current();
+        Enter(page, {{"CommencementDate", begun},
+                     {"PlanInternalNo", plan},
+                     {"Term", 20},
+                     {"PremiumPayiTerm", plan == 820 ? 15 : 20},
+                     {"Mode", "Y"},
+                     {"SumAssured", 5'00'000},
+                     {"FUP", begun.addYears(9)}});
+        const Money loan = page.Amount("LoanAvailable");
+        const QString note = page.Text("Note");
+        page["Age"] = 30;
+        EXPECT_GT(page.Amount("LoanAvailable"), 0);
+        if (plan == 820)
+            EXPECT_EQ(std::pair(loan, note), std::pair(page.Amount("LoanAvailable"), QString()));
+        else
+            EXPECT_EQ(std::pair(loan, note), std::pair(Money(), QString("Some values of plan 814 need the holder's birth date.")));
+    }
+}
+
 TEST_P(CalculatorOnPolicies, WithoutPremiumRatesItCallsNoPremiumTooLow)
 {
     Answers answers;

@@ -18,11 +18,11 @@ struct Held {
     BenefitArgs policy;
 };
 
-// A policy of the plan for a man of 35, or of the nearest age that it takes, on its middle term and paid for as long as possible.
-std::optional<BenefitArgs> Sold(const TDMPlan& plan)
+// A policy of the plan for a man of this age, or of the nearest age that it takes, on its middle term and paid for as long as possible.
+std::optional<BenefitArgs> Sold(const TDMPlan& plan, int wanted)
 {
     for (int i = 0; i < 70; ++i) {
-        const int age = 35 + (i % 2 ? -1 : 1) * (i + 1) / 2;
+        const int age = wanted + (i % 2 ? -1 : 1) * (i + 1) / 2;
         const std::vector<int> terms = age < 0 ? std::vector<int>() : sample::TermsFor(plan, begun, age);
         if (terms.empty()) continue;
         const auto proposals = sample::ProposalsFor(plan, begun, age, terms[terms.size() / 2]);
@@ -35,11 +35,11 @@ std::optional<BenefitArgs> Sold(const TDMPlan& plan)
     return {};
 }
 
-std::vector<Held> PoliciesOfEveryPlan()
+std::vector<Held> PoliciesOfEveryPlan(int age = 35)
 {
     std::vector<Held> policies;
     for (const TDMPlan* plan : sample::EveryPlan()) {
-        const std::optional<BenefitArgs> sold = Sold(*plan);
+        const std::optional<BenefitArgs> sold = Sold(*plan, age);
         if (!sold) continue;
         const QDate end = begun.addYears(sold->Term ? sold->Term : 30), paid = begun.addYears(sold->PremiumPayingTerm);
         const auto add = [&](const char* state, QDate asOn, QDate paidTo) {
@@ -145,10 +145,12 @@ TEST(MissingRates, AreThoseOfAnUnknownAge)
     TestDatabase db(Engine::BuiltIn);
     sample::LoadTariffOfEveryPlan(*db);
     std::map<std::string, int> told;
-    for (Held held : PoliciesOfEveryPlan()) {
+    for (Held held : PoliciesOfEveryPlan(34)) {
         const std::map<std::string, Figure> right = FiguresOf(held);
         std::tie(held.policy.HolderBirthDate, held.policy.MaturityAge) = std::pair(QDate(), 0);
         for (const auto& [question, figure] : FiguresOf(held)) {
+            EXPECT_TRUE(figure || figure.needsAge || !right.at(question))
+                << question << " of plan " << held.plan->traits.planNo << ": no rate is missing";
             if (!figure) continue;
             ++told[question];
             EXPECT_EQ(figure, right.at(question)) << question << " of plan " << held.plan->traits.planNo << ", " << held.state;

@@ -4,6 +4,7 @@
 #include "core/PolicyStatus.h"
 #include "core/Yields.h"
 #include "plans/Plan.h"
+#include "plans/RateWatch.h"
 #include "plans/units/FundPrice.h"
 #include "plans/units/UnitLinkedPlan.h"
 #include "platform/data/Database.h"
@@ -224,6 +225,8 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
         if (isKnown && plan.traits.topUp && missing.enteredOn < topUp.Date && topUp.Date <= args.AsOnDate)
             ofTopUps += plan.CalcUnitsAllocated(PricedOn(topUp.Date, args, yearly), {topUp.Date, topUp.Amount, true});
     args.Units += ofTopUps;
+    const bool isPriced = !Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo).empty();
+    if (!isPriced || !isKnown || knownFrom > args.DOC || missing.premiums > 0 || ofTopUps > 0) RateWatch::MissFund();
     if (isKnown && knownFrom <= args.DOC) return true;
     BenefitArgs begun = args;
     begun.Units = 0;

@@ -17,9 +17,11 @@ namespace {
 // A sum that lacks a part is missing.
 void AddUp(Figure& sum, const Figure& more)
 {
-    const bool isTooLow = sum.isTooLow || more.isTooLow;
+    const Figure before = sum;
     sum = sum && more ? Figure(*sum + *more) : Figure();
-    sum.isTooLow = isTooLow;
+    sum.isTooLow = before.isTooLow || more.isTooLow;
+    sum.needsAge = before.needsAge || more.needsAge;
+    sum.isEstimate = before.isEstimate || more.isEstimate;
 }
 
 // Whoever goes on paying comes to the terms of a conversion ahead.
@@ -198,19 +200,19 @@ void ListUnderJointHolder(std::vector<PolicyDetail>& details)
     Sort(details);
 }
 
-std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details, const std::vector<StoredPolicy>& policies)
+FigureNotes NotesOn(const std::vector<PolicyDetail>& details, const std::vector<StoredPolicy>& policies)
 {
-    std::set<QString> plans;
+    FigureNotes notes;
     for (const StoredPolicy& policy : policies)
-        for (const HeirsPayment& payment : policy.forHeirs)
-            if (payment.amount.LacksRates()) plans.insert(policy.planNo);
+        for (const HeirsPayment& payment : policy.forHeirs) notes.Add(policy.planNo, payment.amount);
     for (const PolicyDetail& d : details) {
         if (d.isJointRow) continue;
-        std::vector<Figure> shown{d.maturityAmount, d.survivalAmount, d.riskCover, d.accidentCover, d.vestedBonus, d.surrenderValue, d.loanAvailable};
-        if (d.policy.IsAnnuity()) shown.push_back(d.annuity);
-        if (std::ranges::any_of(shown, &Figure::LacksRates)) plans.insert(d.policy.planNo);
+        for (const Figure& shown :
+             {d.maturityAmount, d.survivalAmount, d.riskCover, d.accidentCover, d.vestedBonus, d.surrenderValue, d.loanAvailable})
+            notes.Add(d.policy.planNo, shown);
+        if (d.policy.IsAnnuity()) notes.Add(d.policy.planNo, d.annuity);
     }
-    return plans;
+    return notes;
 }
 
 Figure HolderSummary::Total() const

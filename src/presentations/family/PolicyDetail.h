@@ -28,8 +28,8 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
 void AddJointHolderRows(std::vector<PolicyDetail>& details);
 // For the paper of one member: the policies of which he is only the joint holder stand under his own name, too.
 void ListUnderJointHolder(std::vector<PolicyDetail>& details);
-// By their numbers. With `policies`, those that pay the heirs count, too.
-std::set<QString> PlansLackingRates(const std::vector<PolicyDetail>& details, const std::vector<StoredPolicy>& policies = {});
+// With `policies`, what they pay the heirs counts, too.
+FigureNotes NotesOn(const std::vector<PolicyDetail>& details, const std::vector<StoredPolicy>& policies = {});
 
 struct HolderSummary {
     QString holder;

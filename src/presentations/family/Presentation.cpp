@@ -69,7 +69,7 @@ public:
         UseFundValues(policies, funds);
         details = BuildPolicyDetail(policies);
         byFamily ? AddJointHolderRows(details) : ListUnderJointHolder(details);
-        lackingRates = PlansLackingRates(details, policies);
+        notes = NotesOn(details, policies);
         isTaxed = std::ranges::any_of(details, IsTaxed);
         // The premiums of a joint holder's policies are listed here, so what they pay back is as well.
         for (StoredPolicy& policy : policies) policy.heldJointly = false;
@@ -109,7 +109,7 @@ public:
     }
 
     // Stands at the foot of each page.
-    QString Note() const { return lackingRates.empty() ? QString() : MissingRates(lackingRates); }
+    QString Note() const { return notes.Text(); }
 
 private:
     // An option that only the family's form follows; the holder's form always shows what it stands for.
@@ -364,7 +364,7 @@ private:
     const bool byFamily;
     const ::Period financialYear = GetFinancialYear(Today());
     std::vector<PolicyDetail> details;
-    std::set<QString> lackingRates;    // The numbers of such plans.
+    FigureNotes notes;
     bool isTaxed = false;
     Returns returns;
     std::vector<Return> received;    // The cash flow counts them all, whichever are listed.

@@ -299,9 +299,8 @@ void TfrmFamilyGlance::ShowPage()
     if (tabs->currentIndex() == AttachmentPage) Try([this] { ShowDocument(); });
     if (!declared.computed) return;
 
-    const std::set<QString> lacking = PlansLackingRates(glance->Details(), glance->Policies());
-    note->setText(Tr(MissingRates(lacking)));
-    note->setVisible(!lacking.empty());
+    note->setText(NotesOn(glance->Details(), glance->Policies()).Text());
+    note->setVisible(!note->text().isEmpty());
 }
 
 void TfrmFamilyGlance::ShowDocument()

@@ -1,6 +1,5 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
-#include "platform/system/Tr.h"
 #include "quotations/calculator/Inputs.h"
 #include "worth/Worth.h"
 
@@ -56,12 +55,12 @@ QVariant Shown(const Figure& figure) { return figure ? QVariant::fromValue(*figu
 // The results of a page, by their columns. They are 0 until all is entered that they need.
 void Show(Row page, const std::vector<std::pair<const char*, Figure>>& results)
 {
-    bool lacksRates = false;
+    FigureNotes notes;
     for (const auto& [column, figure] : results) {
         page[column] = Shown(figure);
-        lacksRates |= figure.LacksRates();
+        notes.Add(plans::PlanRow(page.Int("PlanInternalNo")).PlanNo, figure);
     }
-    page["Note"] = lacksRates ? Tr(MissingRates({plans::PlanRow(page.Int("PlanInternalNo")).PlanNo})) : QString();
+    page["Note"] = notes.Text();
 }
 
 void ShowBonus(Row page) { Show(page, {{"VestedBonus", HasAll(page, OfValue()) ? Valued(page).VestedBonus() : Money()}}); }

@@ -52,7 +52,7 @@ Report Make(Row settings)
     if (byMonth) groups = {group::Month("PaidOn", " Month Total"), group::Namesakes(), {.key = policyKey, .foot = Foot::Never}};
     const Block list = MakeTable<Unbilled>(rows, columns, groups, "Grand Total");
     return ListReport((byMonth ? "Month Wise Outstanding Commission" : "Policy No wise Outstanding Commission") + Period(settings), Landscape,
-                      NoteMissingRates(list, rows, {&Unbilled::commission}));
+                      NoteFigures(list, rows, {&Unbilled::commission}));
 }
 
 }

@@ -38,9 +38,10 @@ QHash<int, Money> PremiumsPaid(const std::vector<Row>& policies, const QHash<int
 
 Cell Shown(const Figure& figure) { return figure ? Cell(*figure) : Cell("n/a"); }
 
-Block MissingRatesNote(const std::set<QString>& planNumbers)
+Blocks NoteOf(const FigureNotes& notes)
 {
-    return {.name = "MissingRates", .text = MissingRates(planNumbers), .role = Role::Note, .space = 2};
+    const QString text = notes.Text();
+    return text.isEmpty() ? Blocks() : Blocks{{.name = "FigureNotes", .text = text, .role = Role::Note, .space = 2}};
 }
 
 }

@@ -22,17 +22,18 @@ template<class Line> Column<Line> Figures(const QString& caption, Figure Line::*
     return Figures<Line>(caption, std::function<Figure(const Line&)>(figure), format, sum);
 }
 
-// Explains the missing figures of these plans.
-Block MissingRatesNote(const std::set<QString>& planNumbers);
+// One note, or none where the figures need none.
+Blocks NoteOf(const FigureNotes& notes);
 
-// A list, and after it a note if one of these figures lacks rates in any of its lines.
-template<class Line> Blocks NoteMissingRates(Block list, const std::vector<Line>& lines, std::initializer_list<Figure Line::*> figures)
+// A list, and after it what has to be said of these figures in its lines.
+template<class Line> Blocks NoteFigures(Block list, const std::vector<Line>& lines, std::initializer_list<Figure Line::*> figures)
 {
-    std::set<QString> planNumbers;
+    FigureNotes notes;
     for (const Line& line : lines)
-        if (std::ranges::any_of(figures, [&](Figure Line::*figure) { return (line.*figure).LacksRates(); })) planNumbers.insert(line.Text("PlanNo"));
-    if (planNumbers.empty()) return {std::move(list)};
-    return {std::move(list), MissingRatesNote(planNumbers)};
+        for (Figure Line::*figure : figures) notes.Add(line.Text("PlanNo"), line.*figure);
+    Blocks all = NoteOf(notes);
+    all.insert(all.begin(), std::move(list));
+    return all;
 }
 
 }

@@ -93,7 +93,7 @@ Report Register(Row settings)
          Amount("Interest", "Interest"), Figures("Amount Receivable", &MaturityRow::amount)},
         {group::Year("MaturityDate", Foot::SeveralGroups, group::StartOf(settings)), group::Day("MaturityDate")}, "Grand Total");
     return ListReport((byMaturity ? "Date wise Policy Maturity Register" : "Date wise PPT Completion Register") + Period(settings), Landscape,
-                      NotePensions(NoteMissingRates(list, rows, {&MaturityRow::amount, &MaturityRow::bonus, &MaturityRow::finalBonus}), rows),
+                      NotePensions(NoteFigures(list, rows, {&MaturityRow::amount, &MaturityRow::bonus, &MaturityRow::finalBonus}), rows),
                       "* Vested Bonus & Final Additional Bonus use current rates for future calculations");
 }
 
@@ -129,7 +129,7 @@ Report Letters(Row settings)
     return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily,
                        [&](const std::vector<MaturityRow>& own) {
                            const Block list = MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : "");
-                           return NotePensions(NoteMissingRates(list, own, {&MaturityRow::amount}), own);
+                           return NotePensions(NoteFigures(list, own, {&MaturityRow::amount}), own);
                        });
 }
 

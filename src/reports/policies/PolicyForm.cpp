@@ -80,7 +80,9 @@ Worth Typed(Row form)
                             {}};
     const plans::RateWatch charges;
     if (plan && args.DOC.isValid()) plans::CompleteFund(*plan, args, {});
-    return Worth(args, charges.lacks);
+    Worth worth(args, charges.lacks);
+    worth.fundIsEstimated = charges.lacksFund;
+    return worth;
 }
 
 void ShowStored(Row form)

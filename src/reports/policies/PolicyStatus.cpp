@@ -66,8 +66,8 @@ Report Make(Row settings)
                                                {"Loan Taken", &StatusRow::loanTaken, paise, Add::EachRow},
                                                Figures("Tot.Loan Available", &StatusRow::loan)});
     return ListReport(order.title + " wise Policy Status", Landscape,
-                      NoteMissingRates(MakeTable<StatusRow>(rows, order.columns, order.groups, "Grand Total"), rows,
-                                       {&StatusRow::cover, &StatusRow::bonus, &StatusRow::surrender, &StatusRow::loan}));
+                      NoteFigures(MakeTable<StatusRow>(rows, order.columns, order.groups, "Grand Total"), rows,
+                                  {&StatusRow::cover, &StatusRow::bonus, &StatusRow::surrender, &StatusRow::loan}));
 }
 
 }

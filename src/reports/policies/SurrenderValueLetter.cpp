@@ -83,8 +83,10 @@ Report Make(Row form)
                                                      {"Total Loan Available :", Shown(values.totalLoan)},
                                                      {"Loan Already Taken :", values.loanTaken},
                                                      {"Loan Available :", Shown(values.LoanAvailable())}})};
-    const std::initializer_list<Figure> shown{values.special, values.guaranteed, values.paidUp, values.vested, values.surrender, values.totalLoan};
-    if (std::ranges::any_of(shown, &Figure::LacksRates)) body.push_back(MissingRatesNote({planNo}));
+    FigureNotes notes;
+    for (const Figure& shown : {values.special, values.guaranteed, values.paidUp, values.vested, values.surrender, values.totalLoan})
+        notes.Add(planNo, shown);
+    std::ranges::copy(NoteOf(notes), std::back_inserter(body));
     if (form.Has("remark"))
         body.insert(body.end(), {{.text = "Remarks :", .role = Role::Strong, .space = 4, .rule = true}, {.text = form.Text("remark")}});
     const QString acquired = *values.surrender > 0 ? "has acquired a Surrender Value of  " + FormatAmount(paise, *values.surrender) + "/-"

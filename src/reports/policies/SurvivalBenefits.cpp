@@ -67,9 +67,8 @@ Report Register(Row settings)
                                                Figures("S.B. Amount", &BenefitRow::amount), agency, branch});
     Query query(settings);
     const std::vector<BenefitRow> rows = Benefits(query, order.sql);
-    return ListReport(
-        order.title + " wise Survival Benefit" + Period(settings), Landscape,
-        NoteMissingRates(MakeTable<BenefitRow>(rows, order.columns, order.groups, "Grand Total", policyKey), rows, {&BenefitRow::amount}));
+    return ListReport(order.title + " wise Survival Benefit" + Period(settings), Landscape,
+                      NoteFigures(MakeTable<BenefitRow>(rows, order.columns, order.groups, "Grand Total", policyKey), rows, {&BenefitRow::amount}));
 }
 
 const Wording toHolder{"Survival Benefit Intimation",
@@ -98,8 +97,8 @@ Report Letters(Row settings)
     LeaveOutTheDead(query, byFamily, benefitDate);
     return Intimations(byFamily ? toFamily : toHolder, Benefits(query, byFamily ? OrderOf("F", benefitDate) : OrderOf("H") + ", benefit.Month", true),
                        byFamily, [&](const std::vector<BenefitRow>& own) {
-                           return NoteMissingRates(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : "", policyKey), own,
-                                                   {&BenefitRow::amount});
+                           return NoteFigures(MakeTable<BenefitRow>(own, columns, {}, own.size() > 1 ? "Total" : "", policyKey), own,
+                                              {&BenefitRow::amount});
                        });
 }
 

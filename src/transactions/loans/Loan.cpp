@@ -60,7 +60,9 @@ void FollowPolicy(Row loan)
     ShowPolicy(loan, policy, day);
     const Figure total = policy.plan && day.isValid() ? Worth::Of(policy.PolicyPropInternalNo, day).Loan() : Money();
     loan["TotalLoan"] = total ? QVariant::fromValue(*total) : QVariant();
-    loan["Lacking"] = !total.LacksRates() ? QString() : Tr(MissingRates({policy.plan->Row().PlanNo}));
+    FigureNotes notes;
+    if (policy.plan) notes.Add(policy.plan->Row().PlanNo, total);
+    loan["Lacking"] = notes.Text();
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = previous.amount;
     FollowPreviousLoan(loan, policy);
