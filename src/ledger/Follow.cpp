@@ -277,7 +277,20 @@ bool ConcernsDeaths(Row row)
     const QString table = row.Table();
     return table == "Maturity" || (table == "PolicyProposalRider" && row.Int("RiderInternalNo") == plans::premiumWaiver) ||
            (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
-           (table == "PolicyProposal" && !row.IsNew() && Touched(row, "HolderInternalNo"));
+           (table == "PolicyProposal" && !row.IsNew() && (Touched(row, "HolderInternalNo") || Touched(row, "JointHolderInternalNo")));
+}
+
+// A claim on a couple's policy names who has died. If he never was one of the couple, it was the one who takes his place.
+void PutDeathRight(Database& db, Row policy)
+{
+    if (policy.IsNew() || policy.IsRemoved()) return;
+    for (const char* life : {"HolderInternalNo", "JointHolderInternalNo"}) {
+        if (!Touched(policy, life) || !policy.Has(life)) continue;
+        const QVariant before = policy.Before(life);
+        if (before != policy.Value("HolderInternalNo") && before != policy.Value("JointHolderInternalNo"))
+            db.Run("update Maturity set DiedInternalNo = :now where PolicyPropInternalNo = :policy and DiedInternalNo = :before",
+                   {{"now", policy.Value(life)}, {"policy", policy.Value("PolicyPropInternalNo")}, {"before", before}});
+    }
 }
 
 // The policies of all people of whom these rows tell that they have died, or live after all. What somebody leaves to claim stands as on the day of
@@ -291,7 +304,7 @@ Keys PoliciesOfTheDead(Database& db, const std::vector<Row>& changed)
         const QString table = row.Table();
         if (table == "Maturity" && (isDeath(row.Value("MaturityType")) || isDeath(row.Before("MaturityType"))))
             add(people, row, "DiedInternalNo"), add(claimed, row, "PolicyPropInternalNo");
-        if (table == "PolicyProposal") add(people, row, "HolderInternalNo");
+        if (table == "PolicyProposal") add(people, row, "HolderInternalNo"), add(people, row, "JointHolderInternalNo");
     }
     const QString dead = " in (select MemberInternalNo from Member where MemberInternalNo in (:people) union "
                          "select HolderInternalNo from PolicyProposal where PolicyPropInternalNo in (:claimed))";
@@ -373,6 +386,7 @@ void Follow(Database& db, const std::vector<Row>& written)
     // What goes with its policy needs neither check nor service.
     std::erase_if(rows, [&](const auto& r) { return gone.contains(r.second.Int(r.first->owner)); });
 
+    for (const auto& [key, policy] : policies) PutDeathRight(db, policy);
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
     if (std::ranges::any_of(written, ConcernsDeaths)) {

@@ -28,6 +28,24 @@ protected:
 };
 BOTH_ENGINES(Claims);
 
+TEST_P(Claims, ADeathGoesWithTheLifeOfACoupleThatIsPutRight)
+{
+    AddMember(13, "Ramesh Vasant Patil", {1985, 6, 10});
+    for (const auto& [life, column] : {std::pair(int(client), "HolderInternalNo"), {int(wife), "JointHolderInternalNo"}}) {
+        const int policy = AddPolicy({2010, 3, 15}, {2027, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = :wife where PolicyPropInternalNo = :policy",
+                {{"wife", int(wife)}, {"policy", policy}});
+        plans::ForgetTariff();
+        Add(Claim(), {{policyKey, policy}, {"MaturityType", "DT"}, {"DiedInternalNo", life}, {"Amount", 300'000}});
+        EntityModule module(*db, Policy());
+        module.FormShowRecord(policy);
+        Fill(module, {{column, 13}});
+        module.FormSave();
+        EXPECT_EQ(Stored("select Name from Member where MemberInternalNo in " + peopleWhoDied).join(", "), "Ramesh Vasant Patil") << column;
+        EXPECT_EQ(Delete(Policy(), policy), "");
+    }
+}
+
 TEST_P(Claims, CloseThePolicyOnceAndCanBeCorrected)
 {
     const int policy = AddPolicy();
