@@ -6,6 +6,7 @@
 #include "lines/Riders.h"
 #include "plans/MaturityAge.h"
 #include "plans/PaidYears.h"
+#include "plans/RateWatch.h"
 #include "plans/Rounds.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/premium/ValuedPremium.h"
@@ -273,7 +274,8 @@ int RiderWithoutRate(const TDMPlan& plan, const plans::TPolicyDetail& policy)   
 
 bool HasRate(const TDMPlan& plan, const plans::TPolicyDetail& policy)
 {
-    return plan.CalcPremiumWithoutRiders(policy) > 0 && !RiderWithoutRate(plan, policy);
+    const plans::RateWatch rates;    // Without the rate of a rebate, a premium is too high.
+    return plan.CalcPremiumWithoutRiders(policy) > 0 && !rates.lacks && !RiderWithoutRate(plan, policy);
 }
 
 std::optional<Money> SuggestedPremium(const TDMPlan& plan, plans::TPolicyDetail policy, plans::Working& working)
