@@ -16,7 +16,12 @@ Money NetFlow(const YearRow& year, bool withTaxSaved, const Options& options)
 }
 
 // Its amount at vesting can stand for its annuities, unless the client surrenders it or gets the price back besides.
-bool YieldsAtVesting(const LineRow& line, const Options& options) { return options.NCOForYield && line.VestingAmount > 0 && line.SAForBreakup == 0; }
+// A fund that the insurer holds buys its annuity earlier, so the annuities count themselves.
+bool YieldsAtVesting(const LineRow& line, const Options& options)
+{
+    const bool isHeld = line.plan->traits.switches.FVestingByAge && StopsEarly(line);
+    return options.NCOForYield && line.VestingAmount > 0 && line.SAForBreakup == 0 && !isHeld;
+}
 
 Figure Yield(const Illustration& result, bool withTaxSaved, const Options& options)
 {

@@ -92,6 +92,18 @@ TEST_F(Years, MoneyBackAndChildPayInParts)
     }
 }
 
+// It begins when the insurer has held the fund for its time, long before the day for which the pension was planned.
+TEST_F(Years, APensionWhosePremiumsStopYieldsWhatItsInstalmentsBring)
+{
+    Line line{*sample::LineOf(*plans::FindPlan(803), start)};
+    for (const int paidYears : {2, 7}) {
+        line.StopPremiumPayment = paidYears;
+        const Figure yield = Illustrate({line}, {}).YieldWithoutTaxBenefit;
+        EXPECT_GT(yield.value_or(0), 0);
+        EXPECT_EQ(yield, Illustrate({line}, {.NCOForYield = false}).YieldWithoutTaxBenefit);
+    }
+}
+
 TEST_F(Years, PensionPaysItsInstalmentsAndThenItsPrice)
 {
     for (const QDate begin : {start, QDate(2021, 1, 31)}) {    // Short months move the instalments of the second one.
