@@ -511,6 +511,21 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsWhatItWillPay)
     }
 }
 
+// The price of the day on which the insurer took it is worked back from the first one on record, so later ones change nothing.
+TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsFollowsNoLaterPrice)
+{
+    const int policy = Fund(835, "15.6.2018", "15.6.2020");
+    BuyUnits(policy, "1.8.2020");
+    std::set<Money> told;
+    for (const auto& [day, price] : {std::pair{"10.1.2021", 14}, {"10.1.2022", 18}, {"10.1.2023", 15}}) {
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 835}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
+        plans::ForgetTariff();
+        told.insert(*Worth::OnPayday(policy, D("15.6.2023")).Payout());
+    }
+    EXPECT_EQ(told.size(), 1);
+    EXPECT_GT(*told.begin(), 0);
+}
+
 // Under these options it comes back on death. Riders were paid for with the premium, and a new book has no rates for it.
 TEST_P(StoredWorth, OfAPensionIsThePriceOnItsPaper)
 {

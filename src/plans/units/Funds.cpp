@@ -135,7 +135,10 @@ static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money y
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) {
         const Money then = GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, args.AsOnDate);
-        return then > 0 ? then : PriceBefore(args.AsOnDate, latest.Date, latest.NAV, yearly);
+        if (then > 0) return then;
+        const QDate first = Db().Date("select min(Date) from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund",
+                                      {{"plan", plan.traits.planNo}, {"fund", args.FundInternalNo}});
+        return PriceBefore(args.AsOnDate, first, GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, first), yearly);
     }
     priced.NAV = latest.NAV;
     // All policies have the same price, so its years count from its own day, as those of a policy that began a year before it.
@@ -153,8 +156,13 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 {
     if (ownReturn > 0) return ownReturn;
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
-    return firstPrice > 0 && !prices.empty() ? std::max(Money(), ReturnEarned(args.DOC, firstPrice, prices.front().Date, prices.front().NAV))
-                                             : plan.GetAnnualReturn(args.FundInternalNo);
+    if (firstPrice <= 0 || prices.empty()) return plan.GetAnnualReturn(args.FundInternalNo);
+    const auto& latest = prices.front();
+    // Later prices don't count for a fund that the insurer holds.
+    const bool isPast = args.AsOnDate.isValid() && args.AsOnDate < latest.Date;
+    const Money then = isPast ? GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, args.AsOnDate) : Money();
+    return std::max(Money(),
+                    then > 0 ? ReturnEarned(args.DOC, firstPrice, args.AsOnDate, then) : ReturnEarned(args.DOC, firstPrice, latest.Date, latest.NAV));
 }
 
 namespace {
@@ -225,7 +233,9 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
         if (isKnown && plan.traits.topUp && missing.enteredOn < topUp.Date && topUp.Date <= args.AsOnDate)
             ofTopUps += plan.CalcUnitsAllocated(PricedOn(topUp.Date, args, yearly), {topUp.Date, topUp.Amount, true});
     args.Units += ofTopUps;
-    const bool isPriced = !Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo).empty();
+    // Nobody knows what has become of an old price since.
+    const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
+    const bool isPriced = !prices.empty() && prices.front().Date.addMonths(3) >= std::min(args.AsOnDate, Today());
     if (!isPriced || !isKnown || knownFrom > args.DOC || missing.premiums > 0 || ofTopUps > 0) RateWatch::MissFund();
     if (isKnown && knownFrom <= args.DOC) return true;
     BenefitArgs begun = args;
