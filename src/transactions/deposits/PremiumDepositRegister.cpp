@@ -23,16 +23,17 @@ const QString deposits =
         )" +
     MobileOfMember() +
     R"( as Mobile
-    from PremiumDeposit d
+    from (
+        select TransactionInternalNo as DepositNo from InsuranceTransaction where Date between :dtprmStartDate and :dtprmEndDate
+        union select PremiumDepositInternalNo from PremiumDeposit where BounceDate between :dtprmStartDate and :dtprmEndDate) listed
+    join PremiumDeposit d on d.PremiumDepositInternalNo = listed.DepositNo
     join InsuranceTransaction t on t.TransactionInternalNo = d.PremiumDepositInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo
     join Agency a on a.AgencyInternalNo = p.AgencyInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
     left join Member r on r.MemberInternalNo = p.ProposerInternalNo
     )" +
-    JoinAddresses() +
-    R"(where t.Date between :dtprmStartDate and :dtprmEndDate or d.BounceDate between :dtprmStartDate and :dtprmEndDate
-    order by t.Date, m.Name, d.PremiumDepositInternalNo)";
+    JoinAddresses() + R"(order by t.Date, m.Name, d.PremiumDepositInternalNo)";
 }
 
 List PremiumDepositRegister()

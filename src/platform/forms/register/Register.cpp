@@ -247,7 +247,7 @@ void Register::Modify()
 void Register::Edit(const QVariant& current, const QString& as)
 {
     const QVariant record = current;    // It stands in the list, which is read anew.
-    constexpr int longList = 2'000;     // Reading so many rows anew would keep the user waiting.
+    constexpr int longList = 300;       // Reading so many rows anew would keep the user waiting.
     const QString table = entity.MainTable()->name;
     db.Hear();
     bool othersSaved = outdated;
