@@ -291,6 +291,18 @@ QString PremiumBefore(Row c)
     return kept.isNull() ? c.Text("PolicyPremium") : FormatAmount({}, Normal(Type::Money, kept).value<Money>());
 }
 
+// What a new sum adds to a family's policy or takes from it goes to its principal life, so the other members' sums are the least.
+void CheckPrincipal(Row c)
+{
+    if (!c.Changed("SumAssured") || !c.Has("SumAssured")) return;
+    const Money others = Db().Amount(
+        "select p.SumAssured - principal.SumAssured from PolicyProposal as p join PolicyProposalHolder as principal "
+        "on principal.PolicyPropInternalNo = p.PolicyPropInternalNo and principal.Relationship = 'P' where p.PolicyPropInternalNo = :policy",
+        {{"policy", c.Value(policyKey)}});
+    Refuse(others > 0 && c.Amount("SumAssured") <= others, c.In().captionOf("SumAssured") + " must be greater than " + FormatAmount("#,0", others),
+           "SumAssured");
+}
+
 bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, const QString& among = "1 = 1")
 {
     return !Db().Int(
@@ -327,6 +339,7 @@ void Check(Row c)
         Refuse(!c.Value(years).isNull() && !c.Int(years), c.In().captionOf(years) + " must be greater than 0", years);
     Refuse(c.Changed("SumAssured") && !c.Value("SumAssured").isNull() && c.Amount("SumAssured") == 0,
            c.In().captionOf("SumAssured") + " must be greater than 0", "SumAssured");
+    CheckPrincipal(c);
     lines::CheckPayingTerm(c, "PremiumPayingTerm", policy.Term, policy.PremiumPayingTerm);
     c["ApplicableFrom"] = DateOf(c);
     if (c.Changed("Premium") && !c.Has("Premium")) c["Premium"] = QVariant();    // With 0 typed, too, the premium stays.

@@ -258,6 +258,9 @@ TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAn
     db->Run("update PolicyProposal set Annuity = 63044");
     EXPECT_EQ(Delete(Conversion(), older), "");
     EXPECT_EQ(annuity(), "63044") << "one of an older book had left it so";
+    db->Run("update PolicyProposal set SumAssured = 300000");
+    EXPECT_EQ(Refused(Conversion(), {{policyKey, policy}, {"SumAssured", 40'000}}), "S.A. must be greater than 1,00,000")
+        << "a slip that leaves the principal nothing would leave him a wrong sum when it is put right";
 }
 
 TEST_P(ConversionTable, APensionThatBeginsOnAnotherDayIsNotTheOneAgreed)
