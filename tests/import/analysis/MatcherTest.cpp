@@ -126,7 +126,9 @@ TEST_F(Matching, AChildHasASalutationAndASexOfItsOwn)
 {
     const std::tuple<const char*, const char*, QString> cases[] = {{"SMT SUNITA PATIL PR", "MASTER ROHAN PATIL", "Mstr. Rohan Patil|M"},
                                                                    {"SMT SUNITA PATIL PR", "ROHAN PATIL", "Rohan Patil|M"},
-                                                                   {"SHRI ANIL PATIL PR", "KUM PRIYA PATIL", "Kum Priya Patil|F"}};
+                                                                   {"SHRI ANIL PATIL PR", "KUM PRIYA PATIL", "Kum Priya Patil|F"},
+                                                                   {"SHRI ANIL PATIL PR", "KU PRIYA PATIL", "Ku Priya Patil|F"},
+                                                                   {"SHRI ANIL PATIL PR", "MAST OM PATIL", "Mast Om Patil|M"}};
     for (const auto& [name, line, expected] : cases) {
         const WorkBook book = Read({{.holder = name, .add1 = line, .birth = child}});
         EXPECT_EQ(book.members[0].PrintName + '|' + book.members[0].Sex, expected);
