@@ -856,6 +856,24 @@ TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
                 ElementsAre("1980-05-17|1|2003-05-01|5822000001|5 Lake View|020-1"));
 }
 
+// Her first policy puts her into a family of the book, whose address the file writes in its own way.
+TEST_P(Imports, AProspectWhoJoinsAFamilyKeepsHerAddressAndNumbers)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 30}, {"Name", "Usha Rao"}, {"BirthDate", QDate(1980, 5, 17)}});
+    Put(*db, "Member", {{"MemberInternalNo", 31}, {"Name", "Lata Rao"}, {"BirthDate", QDate(1982, 5, 17)}});
+    Put(*db, "Address", {{"AddressInternalNo", 30}, {"Add1", "5 Lake View"}, {"Phone1", "0253 245637"}});
+    Put(*db, "Address", {{"AddressInternalNo", 31}, {"City", "Nashik"}, {"Phone1", "0253 245638"}});
+    for (const int prospect : {30, 31}) Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", prospect}, {"AddressInternalNo", prospect}});
+    RaiseKeyCounters(*db);
+    SaveImport(Read({{.policyNo = "1", .holder = "ANIL RAO", .birth = {1975, 1, 2}}}));
+    const DataLine usha{.policyNo = "2", .holder = "USHA RAO", .add1 = "12 M G ROAD NEAR TEMPLE"};
+    SaveImport(Read({usha, {.policyNo = "3", .holder = "LATA RAO", .add1 = usha.add1, .birth = {1982, 5, 17}}}));
+    EXPECT_THAT(RowsOf(*db, "select m.Name, f.Name, a.Add1, a.Phone1 from Client join Member m using (MemberInternalNo) join Family f using "
+                            "(FamilyInternalNo) join Address a on a.AddressInternalNo = PermanentAddressInternalNo where MemberInternalNo >= 30 "
+                            "order by MemberInternalNo limit 2"),
+                ElementsAre("Usha Rao|Anil Rao|5 Lake View|0253 245637", "Lata Rao|Anil Rao|12 M G Road Near Temple|0253 245638"));
+}
+
 // Plan 14 counts the nearer birthday, plan 814 as well.
 TEST_P(Imports, OnlyAnAgeIsKnownAndItNeverMoves)
 {

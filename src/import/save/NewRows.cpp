@@ -119,10 +119,18 @@ private:
         return key;
     }
 
-    // An address that is not his family's stands as his permanent one. He gets his letters with the family until the user says otherwise.
+    // An address that is not his family's stands as his permanent one, unless the book knows already where he lives. He gets his letters with the
+    // family until the user says otherwise.
     void AddClient(int key, const WorkMember& member, Values row, const Values& office = {}, const Values& home = {})
     {
-        const int own = book.AddressDiffers(member) ? AddAddress({.address = member.address}) : AddAddressOf(home);
+        const auto known = [&](const char* column) {
+            const auto value = std::ranges::find(home, column, &Values::value_type::first);
+            return value == home.end() ? QString() : value->second.toString();
+        };
+        const bool isAtHome = std::ranges::any_of(home, [](const auto& value) { return value.first.startsWith("Add"); });
+        const int own = book.AddressDiffers(member) && !isAtHome
+                            ? AddAddress({.address = member.address, .Phone1 = known("Phone1"), .Phone2 = known("Phone2"), .Fax = known("Fax")})
+                            : AddAddressOf(home);
         row.insert(row.end(), {{"MemberInternalNo", key}, {"OfficeAddressInternalNo", AddAddressOf(office)}, {"PermanentAddressInternalNo", own}});
         batch.Add("Client", row);
     }
