@@ -56,6 +56,15 @@ void MoveRenewals(Row p)
         if (due.Has(depositKey)) move(due, "DueDate");
 }
 
+// Those that the ledger has added to a paid policy while another company was entered by mistake.
+void DropRenewals(Row p)
+{
+    RecordSet& dues = p.Lines("OtherPolicyPremium");
+    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
+    for (const Row& due : dues.Rows())
+        if (!due.Has(depositKey) && end.isValid() && due.Date("DueDate") >= end) dues.Remove(due);
+}
+
 // A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds. The schedule can't change under
 // deposits, also where the company was chosen by mistake.
 void FollowGeneralInsurance(Row p)
@@ -64,6 +73,7 @@ void FollowGeneralInsurance(Row p)
     p["IsGeneral"] = IsGeneralInsurance(p);
     if (p.Has("PaidPremiums")) {
         if (IsGeneralInsurance(p) && p.Text("Mode") == "Y" && p.Woke(date)) MoveRenewals(p);
+        if (wasGeneral && !IsGeneralInsurance(p)) DropRenewals(p);
         return;
     }
     if (!IsGeneralInsurance(p)) {

@@ -198,6 +198,24 @@ TEST_P(OtherInsurers, ALongerGeneralInsuranceIsRenewedAfterItsOwnPremiums)
     EXPECT_EQ(unpaid(), "15/10/2025 15/10/2026");
 }
 
+TEST_P(OtherInsurers, NoRenewalStaysOfAGeneralInsurerEnteredByMistake)
+{
+    const int key = AddQuarterly();
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 8, 20)}, {otherKey, key}});
+    const auto dues = [&] {
+        return Stored("select DueDate, OtherPremiumDepositInternalNo, LastUnPaidPremium from OtherPolicyPremium join OtherPolicy using "
+                      "(OtherPolicyInternalNo) order by DueDate");
+    };
+    const QStringList before = dues();
+    EXPECT_EQ(before.size(), 7);
+    for (const char* company : {"GIC", "PST"}) {
+        policy.FormShowRecord(key);
+        Fill(policy, {{"CompanyShortName", company}});
+        EXPECT_EQ(Save(policy), "");
+    }
+    EXPECT_EQ(dues(), before);
+}
+
 // Here it is paid a week before the day of the commencement.
 TEST_P(OtherInsurers, TheLastPremiumStaysTheLastUnderDeposits)
 {
