@@ -2,6 +2,7 @@
 #include "core/Modes.h"
 #include "lines/Riders.h"
 #include "platform/print/Look.h"
+#include "platform/system/Today.h"
 #include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
@@ -203,7 +204,11 @@ Blocks PresentationDetail(const Content& content)
     // A pension's instalment and a sum paid once don't add up.
     const auto pensions = std::ranges::count_if(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
     const bool addsUp = !pensions || size_t(pensions) == content.figures.Lines.size();
-    const auto whilePaid = [](Money LineRow::*amount) { return [amount](Line line) { return line->StoppedOn.isValid() ? Money() : line->*amount; }; };
+    // Of a policy that he has already, paid to the end or only in part, he pays no premium any more.
+    const auto isPaid = [](const LineRow& line) {
+        return line.StoppedOn.isValid() || (line.IsPrevious && line.Mode != "P" && line.DOC.addYears(line.ShownPPT) <= Today());
+    };
+    const auto whilePaid = [=](Money LineRow::*amount) { return [=](Line line) { return isPaid(*line) ? Money() : line->*amount; }; };
     const auto paid = [&](const QString& caption, Money LineRow::*amount) {
         return Instalment<Line>(caption, LinesWith(content), whilePaid(amount), [](Line line) { return line; });
     };

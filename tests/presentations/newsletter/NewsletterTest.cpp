@@ -348,7 +348,11 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
         const auto held = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, 9'000 + row}));
         EXPECT_EQ(PrintedColumn(report.body, "Maturity Amount")[row], FormatAmount("#,0", *held.at(0).maturityAmount)) << row;
     }
+    EXPECT_EQ(PrintedColumn(report.body, "Premium")[0], "10,000");
     EXPECT_EQ(PrintedColumn(report.body, "Premium")[1], "") << "it is paid up";
+    db->Run("update PolicyProposal set PremiumPayiTerm = 10 where PolicyPropInternalNo = 9000");
+    EXPECT_EQ(PrintedColumn(open.Make().body, "Premium")[0], "") << "the last premium was paid";
+    db->Run("update PolicyProposal set PremiumPayiTerm = Term where PolicyPropInternalNo = 9000");
     const auto lacking = [&] { return TextsIn(open.Make().body).filter("lacks rates"); };
     const QStringList before = lacking();
     open.Set({{"srpCommissionDetail", true}});
