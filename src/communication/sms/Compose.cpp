@@ -168,8 +168,12 @@ std::vector<Message> Summaries(const std::vector<NamedValues>& rows, const TSMSM
     std::vector<Message> messages;
     std::vector<NamedValues> others;
     for (const NamedValues& row : rows) texts.IsByBank(row) ? messages.push_back(MessageTo(row, texts.For(row))) : others.push_back(row);
-    for (const auto& own : ByMobile(others, "DueDate"))
+    for (std::vector<NamedValues> own : ByMobile(others, "DueDate")) {
+        // Whoever was added by hand owes nothing, but may have the number of one who does.
+        const auto owes = [](const NamedValues& row) { return row.Knows("PolicyNo"); };
+        if (std::ranges::any_of(own, owes)) std::erase_if(own, std::not_fn(owes));
         messages.push_back(own.size() == 1 ? MessageTo(own[0], text) : SummaryOf(own, "DueDate", {summary, text.AddSignature}));
+    }
     return messages;
 }
 
@@ -177,7 +181,7 @@ void Send(Row form, const QVariantList& dues)
 {
     QStringList texts;
     if (form.Bit("random"))
-        for (const auto& [name, key] : TemplatesOf(form.Int("group"))) texts << GetSMSTemplateById(key.toInt()).Message.trimmed();
+        for (const auto& [name, key] : TemplatesOf(form.Int("group"), true)) texts << GetSMSTemplateById(key.toInt()).Message.trimmed();
     texts.removeAll("");
     // The group's texts take turns, unless the user has written one of his own.
     if (const QString own = form.Text("message").trimmed(); texts.isEmpty() || !(own.isEmpty() || texts.contains(own))) texts = {own};

@@ -176,6 +176,7 @@ TEST_P(Composing, RandomMessagesGoRoundTheGroup)
     Put(db, "SMSGroup", {{"SMSGroupInternalNo", 900}});
     for (int i : {1, 2, 3})
         Put(db, "SMS", {{"SMSInternalNo", 900 + i}, {"SMSGroupInternalNo", 900}, {"Name", QString::number(i)}, {"Message", QString::number(i)}});
+    Put(db, "SMS", {{"SMSInternalNo", 904}, {"SMSGroupInternalNo", 900}, {"Name", "4"}, {"Message", "of last year"}, {"InUse", false}});
     const Row form = Open(Compose());
     form["group"] = 900;
     form["template"] = 902;    // It stands in the message, and takes its turn like the others.
@@ -299,6 +300,7 @@ TEST_P(Composing, PremiumsOfOneNumberAreSummedUpButForThosePaidByEcs)
     Open(Compose({due("9800000001", "2", 15, 1000), due("09800000001", "1", 7, 1500), due("9800000001", "3", 15, 1300),
                   due("9800000002", "4", 9, 700), due("9800000003", ecsPolicy, 7, 900), due("9800000004", lapsed, 7, 5000),
                   due("9800000005", "5", 7, 800), due("9800000005", "5", 15, 800)}));
+    module->Set("Recipients").Add({{"Name", "Ravi"}, {"Cellular", "9800000002"}, {"Select", true}});    // by hand
     module->FormSave();
     EXPECT_THAT(server.Delivered(),
                 UnorderedElementsAre("919800000001 Premiums due (policies: 3): 7/1/25-Rs.1500, 15/1/25-Rs.2300. Please pay in time.",
