@@ -61,6 +61,8 @@ Grid::Grid(GridTable* made, QWidget* parent)
         QScrollBar* bar = table->verticalScrollBar();    // The lines in sight stay there when others above them go.
         if (first * look::RowHeight() < bar->value()) bar->setValue(bar->value() - (last - first + 1) * look::RowHeight());
     });
+    for (const auto change : {&QAbstractItemModel::rowsInserted, &QAbstractItemModel::rowsRemoved})
+        connect(lines, change, footer, qOverload<>(&QWidget::update));
     connect(lines, &QAbstractItemModel::dataChanged, this, &Grid::Refresh);
     connect(table->selectionModel(), &QItemSelectionModel::currentRowChanged, this, [this](const QModelIndex& now) {
         if (lines->RowAt(now.row())) lines->Set()->SetCurrent(lines->At(now.row()).index);

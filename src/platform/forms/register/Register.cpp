@@ -51,6 +51,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
     firstFavorite = entity.list.firstFavourite;
     set.AddColumn("Delete", Type::Bit, false);
     set.readRows = entity.list.complete;
+    db.KeepManyPages();    // The list is read anew after each save.
 
     auto* all = new QVBoxLayout(this);
     all->setContentsMargins(0, 0, 0, 0);
@@ -247,7 +248,7 @@ void Register::Modify()
 void Register::Edit(const QVariant& current, const QString& as)
 {
     const QVariant record = current;    // It stands in the list, which is read anew.
-    constexpr int longList = 300;       // Reading so many rows anew would keep the user waiting.
+    constexpr int longList = 2'000;     // Reading so many rows anew would keep the user waiting.
     const QString table = entity.MainTable()->name;
     db.Hear();
     bool othersSaved = outdated;
