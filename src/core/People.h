@@ -47,12 +47,12 @@ inline const QString secondLife =
 // For a query on the policy p: a death has ended it. That is the holder's, but a family's health policy goes on for those who live, and the policy of
 // a couple ends with the first death, whosever it is. Plan 197 is for a couple, too, though it keeps its lives as a health policy does: after the
 // holder's death the insurer pays the premiums to come.
-inline const QString deathHasEnded = "((coalesce(" + secondLife + ", 0) > 0 and " + secondLife + " in " + peopleWhoDied +
-                                     ") or (p.HolderInternalNo in " + peopleWhoDied +
-                                     " and not exists (select 1 from PolicyProposalHolder as other where p.PlanInternalNo <> 197 and "
-                                     "other.PolicyPropInternalNo = "
-                                     "p.PolicyPropInternalNo and other.HolderInternalNo not in " +
-                                     peopleWhoDied + ")))";
+inline const QString deathHasEnded =
+    "((coalesce(" + secondLife + ", 0) > 0 and " + secondLife + " in " + peopleWhoDied + ") or (p.HolderInternalNo in " + peopleWhoDied +
+    " and not exists (select 1 from PolicyProposalHolder as other where p.PlanInternalNo <> " + QString::number(planOfOwnSums) +
+    " and other.PolicyPropInternalNo = "
+    "p.PolicyPropInternalNo and other.HolderInternalNo not in " +
+    peopleWhoDied + ")))";
 // The day on which it ended so; null while nobody has died.
 inline const QString deathEndedOn = "(case when " + deathHasEnded + " then (select min(death.DiedOn) from " + deaths +
                                     " as death where death.Died in (p.HolderInternalNo, " + secondLife + ")) end)";

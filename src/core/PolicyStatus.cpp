@@ -5,6 +5,14 @@
 
 QString GetPolicyStatusText(const QString& status) { return codes::Text(codes::statuses, status); }
 
+QString ClosesPolicy(const QString& claim)
+{
+    return QString("(%1.MaturityType in ('SU', 'MA', 'DT', 'ND', 'AD') and not exists (select 1 from PolicyProposal as couple "
+                   "where couple.PolicyPropInternalNo = %1.PolicyPropInternalNo and couple.PlanInternalNo = %2 "
+                   "and couple.HolderInternalNo <> %1.DiedInternalNo))")
+        .arg(claim, QString::number(planOfOwnSums));
+}
+
 QString FirstUnpaid()
 {
     return "(select min(DueDate) as Unpaid from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";

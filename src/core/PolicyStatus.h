@@ -3,8 +3,10 @@
 #include <QString>
 
 QString GetPolicyStatusText(const QString& status);
-// The claims that close a policy, for a query: "MaturityType in " + closingClaims. Older books write ND for a normal death.
-inline const QString closingClaims = "('SU', 'MA', 'DT', 'ND', 'AD')";
+// This plan insures husband and wife, each for a sum of their own. After the death of the one who isn't its holder it pays that sum and goes on.
+inline constexpr int planOfOwnSums = 197;
+// For a query that names a claim so: the condition that it closes its policy. Older books write ND for a normal death.
+QString ClosesPolicy(const QString& claim);
 inline const QString deathClaims = "('DT', 'ND', 'AD')";
 // The statuses of policies that cover nobody any more, for a query as above. After a death claim a policy may still cover the other life.
 inline const QString withoutCover = "('M', 'L', 'S')";

@@ -56,8 +56,8 @@ QString Claims()
     where not)" + plans::VestsEarly() +
                            "and " + plans::MaturityDate() + " between :from and :to and " + FallsDueInLife(plans::MaturityDate()) +
                            R"( and ((p.PolicyStatus not in ('C', 'S')
-        and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and y.MaturityType in )" +
-                           closingClaims + ")) or" + ledger::MaturesForHeirs() + R"()
+        and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and )" +
+                           ClosesPolicy("y") + ")) or" + ledger::MaturesForHeirs() + R"()
     union
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, t.Date, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium,

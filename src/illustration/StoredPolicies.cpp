@@ -66,8 +66,8 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
 {
     const auto policies = ReadForWorth("(p.HolderInternalNo = :member or p.JointHolderInternalNo = :member) and (:endedToo = 1"
                                        " or coalesce(p.PolicyStatus, '') not in ('S', 'C') and not exists (select 1 from Maturity as m"
-                                       " where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType <> 'MA' and m.MaturityType in " +
-                                           closingClaims + ")) order by t.Date, p.PolicyNo",
+                                       " where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType <> 'MA' and " +
+                                           ClosesPolicy("m") + ")) order by t.Date, p.PolicyNo",
                                        {{"member", member}, {"endedToo", int(endedToo)}});
     QVariantList keys;
     for (const Row& found : policies->Rows()) keys << found.Value("PolicyPropInternalNo");

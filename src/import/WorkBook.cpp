@@ -31,8 +31,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             ") then LastUnPaidPremium end), "
             "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
             "then 1 else 0 end, "
-            "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType in " +
-            closingClaims +
+            "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
+            ClosesPolicy("m") +
             "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo, "
             "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0), "
             "Name, BirthDate, " +

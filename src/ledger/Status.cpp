@@ -17,9 +17,8 @@ QString ClosingClaim()
         coveringLonger << QString::number(plan);
     // The policy is joined anew, since SQLite finds no column of the outer query in an "order by".
     return "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
-           "join PolicyProposal own on own.PolicyPropInternalNo = c.PolicyPropInternalNo where c.PolicyPropInternalNo = p.PolicyPropInternalNo and "
-           "c.MaturityType in " +
-           closingClaims + " order by case when c.MaturityType = 'MA' and own.PlanInternalNo in (" + coveringLonger.join(", ") +
+           "join PolicyProposal own on own.PolicyPropInternalNo = c.PolicyPropInternalNo where c.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
+           ClosesPolicy("c") + " order by case when c.MaturityType = 'MA' and own.PlanInternalNo in (" + coveringLonger.join(", ") +
            ") then 1 else 0 end, h.Date, c.MaturityInternalNo limit 1)";
 }
 
@@ -131,12 +130,13 @@ void SetStatusSince(Database& db, QDate lastRun)
 {
     if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
     // Time ends a term, a grace or an extended cover; it begins only the risk of a child. Older books have pure cover that counts as paid up,
-    // and policies left to claim that have lapsed since the death.
+    // policies left to claim that have lapsed since the death, and couples' funds that count as claimed though the holder lives.
     // Asked as one case, the policies are read once and not for each index in turn.
     const std::vector<int> alwaysAsked = plans::PlansWhere(
         [](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk || plan.standing.yearsToPaidUp == plans::Standing::Never; });
     Renew(db,
-          "case when p.PolicyStatus in ('E', 'F') or (p.PolicyStatus in ('L', 'R', 'M') and " + deathHasEnded +
+          "case when p.PolicyStatus in ('E', 'F') or (p.PolicyStatus = 'C' and p.PlanInternalNo = " + QString::number(planOfOwnSums) +
+              ") or (p.PolicyStatus in ('L', 'R', 'M') and " + deathHasEnded +
               ") then true "
               "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
           {{"today", Today()}, {"always", QVariantList(alwaysAsked.begin(), alwaysAsked.end())}});

@@ -63,8 +63,8 @@ QString PaysBenefitOn(const QString& day)
     static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.switches.FIncomeAfterMaturity; });
     return '(' + FallsDueInLife(day) + " and (" + MaturesForHeirs() +
            "or not exists (select 1 from Maturity as x join InsuranceTransaction as claim on claim.TransactionInternalNo = x.MaturityInternalNo "
-           "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.MaturityType in " +
-           closingClaims + " and claim.Date < " + day + " and not (x.MaturityType = 'MA' and p.PlanInternalNo in " + withIncome + ")))) ";
+           "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
+           ClosesPolicy("x") + " and claim.Date < " + day + " and not (x.MaturityType = 'MA' and p.PlanInternalNo in " + withIncome + ")))) ";
 }
 
 // The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.

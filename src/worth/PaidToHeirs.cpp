@@ -16,7 +16,7 @@ QDate DeathClaimedOn(Row policy)
     if (policy.Text("PolicyStatus") != "C") return {};
     return Db().Date("select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo "
                      "where c.PolicyPropInternalNo = :policy and c.MaturityType in " +
-                         deathClaims,
+                         deathClaims + " and " + ClosesPolicy("c"),
                      {{"policy", policy.Value("PolicyPropInternalNo")}});
 }
 

@@ -48,7 +48,7 @@ void AddClaim(StoredPolicy& policy, Row row)
 {
     policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount"), row.Text("Died"), row.Date("BirthDate")});
     policy.settled |= row.Bit("IsClosing") && !(row.Text("MaturityType") == "MA" && policy.GoesOnAfter(row.Amount("Amount")));
-    if (policy.status == "C" && row.Bit("IsDeath") && !policy.died.isValid()) policy.died = row.Date("Date");
+    if (policy.status == "C" && row.Bit("IsDeath") && row.Bit("IsClosing") && !policy.died.isValid()) policy.died = row.Date("Date");
 }
 
 }
@@ -118,8 +118,8 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         }
     }
     ForRowsOf(policies,
-              "select x.PolicyPropInternalNo, x.MaturityType, x.MaturityType in " + closingClaims + " as IsClosing, x.MaturityType in " +
-                  deathClaims + " as IsDeath, x.Amount, t.Date, dead.PrintName as Died, " + BirthDateForAges("dead") +
+              "select x.PolicyPropInternalNo, x.MaturityType, " + ClosesPolicy("x") + " as IsClosing, x.MaturityType in " + deathClaims +
+                  " as IsDeath, x.Amount, t.Date, dead.PrintName as Died, " + BirthDateForAges("dead") +
                   R"( as BirthDate from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
         join PolicyProposal as p on p.PolicyPropInternalNo = x.PolicyPropInternalNo

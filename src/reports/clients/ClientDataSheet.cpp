@@ -44,8 +44,8 @@ QString PoliciesSql()
     return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSums(riderRuns) + R"(,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + "where p.HolderInternalNo in (:members) and coalesce(" + plans::MaturityDate() + R"( >= :today, true)
-        and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in )" +
-           closingClaims + ')' + OrderOf({}, "t.Date");
+        and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where )" +
+           ClosesPolicy("Maturity") + ')' + OrderOf({}, "t.Date");
 }
 
 Block IfAny(const QString& heading, const Rows& rows, const std::vector<Column<Row>>& columns)

@@ -54,7 +54,7 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
     end(death);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
                                "MaturityInternalNo" +
-                                   ofThese + "and MaturityType in " + closingClaims + " group by PolicyPropInternalNo",
+                                   ofThese + "and " + ClosesPolicy("Maturity") + " group by PolicyPropInternalNo",
                                {keys});
     end(claim);
 }

@@ -135,7 +135,7 @@ Report ClubMembership(Row settings)
     Query query(settings);
     settings.Text("agencies").isEmpty() ? query.Where("g.AgencyName <> 'Others'") : query.In("p.AgencyInternalNo", "agencies");
     query.Where("coalesce(" + FirstUnpaid() + ", :since) >= :since", {{"since", Today().addYears(-5)}});
-    query.Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType in " + closingClaims + ')');
+    query.Where("p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where " + ClosesPolicy("Maturity") + ')');
     const std::vector<Row> lives = query.Rows(Select() + "m.PrintName, m.BirthDate" + FromPolicy() + R"(
         join (select x.PolicyPropInternalNo, coalesce(y.HolderInternalNo, x.HolderInternalNo) as MemberInternalNo from PolicyProposal as x
                 left join PolicyProposalHolder as y on y.PolicyPropInternalNo = x.PolicyPropInternalNo

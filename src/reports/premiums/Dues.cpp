@@ -11,8 +11,8 @@ namespace {
 
 // The table keeps the dues that a policy would have had after a claim or a surrender.
 const QString inRange = "from PremiumDue as x left join (select c.PolicyPropInternalNo, min(h.Date) as EndedOn from Maturity as c "
-                        "join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo where c.MaturityType in " +
-                        closingClaims +
+                        "join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo where " +
+                        ClosesPolicy("c") +
                         " group by c.PolicyPropInternalNo) as e on e.PolicyPropInternalNo = x.PolicyPropInternalNo "
                         "where x.PremiumAmount > x.AdjustAmount and x.DueDate between :from and :to "
                         "and (e.EndedOn is null or x.DueDate < e.EndedOn)";

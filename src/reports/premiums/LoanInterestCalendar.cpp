@@ -31,8 +31,8 @@ Report Make(const Calendar& calendar)
                 " and coalesce(" + deathEndedOn +
                 " < d.DueDate, false)) and not exists (select 1 from Maturity as x join InsuranceTransaction as xt "
                 "on xt.TransactionInternalNo = x.MaturityInternalNo where x.PolicyPropInternalNo = n.PolicyPropInternalNo "
-                "and x.MaturityType <> 'MA' and x.MaturityType in " +
-                closingClaims + " and xt.Date <= d.DueDate)))");
+                "and x.MaturityType <> 'MA' and " +
+                ClosesPolicy("x") + " and xt.Date <= d.DueDate)))");
     const std::vector<Row> dues = query.Rows(
         "select d.DueDate, d.Amount, n.LoanInternalNo, n.Amount as LoanAmount, n.InterestPaymentInternalNo as RepaidBy, nt.Date as LoanDate, " +
         PolicyColumns() + ", " + PolicyAddresses() + R"( from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo

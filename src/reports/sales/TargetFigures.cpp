@@ -23,8 +23,8 @@ TargetFigures::TargetFigures(int agency) : agency(agency)
         R"(select p.PolicyPropInternalNo, p.PlanInternalNo, i.PlanNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.Premium,
         p.PremiumPayiTerm, t.Date as DOC, )" +
             sumSold + R"( as SumSold, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
-            and MaturityType in )" +
-            closingClaims + ") as ClosingClaims, " + FirstUnpaid() + R"( as FUP
+            and )" +
+            ClosesPolicy("Maturity") + ") as ClosingClaims, " + FirstUnpaid() + R"( as FUP
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo where p.AgencyInternalNo = :agency)",
         {{"agency", agency}});

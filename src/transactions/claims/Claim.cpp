@@ -49,14 +49,26 @@ int OtherLifeOf(Row claim, const TdmPolicy& policy)
     return isHisOwn ? 0 : PensionGoesOnFor(policy.PolicyPropInternalNo);
 }
 
-// After these the policy goes on.
-const QStringList whileRunning{"SB", "PD", "NI"};
-bool LeavesPolicyRunning(Row claim) { return whileRunning.contains(claim.Text("MaturityType")); }
+// After these the policy goes on, as one that insures husband and wife for sums of their own does after the death of the one who isn't its holder.
+bool LeavesPolicyRunning(Row claim, const QVariant& type, const QVariant& died)
+{
+    if (QStringList{"SB", "PD", "NI"}.contains(type.toString())) return true;
+    return !died.isNull() && died != claim.Value("HolderInternalNo") &&
+           Db().Int("select PlanInternalNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", claim.Value(policyKey)}}) ==
+               planOfOwnSums;
+}
+bool LeavesPolicyRunning(Row claim) { return LeavesPolicyRunning(claim, claim.Value("MaturityType"), claim.Value("DiedInternalNo")); }
 // A stored one that didn't end the policy is to end it now.
-bool EndsPolicyAfterAll(Row claim) { return !LeavesPolicyRunning(claim) && whileRunning.contains(claim.Before("MaturityType").toString()); }
+bool EndsPolicyAfterAll(Row claim)
+{
+    return !claim.IsNew() && !LeavesPolicyRunning(claim) && LeavesPolicyRunning(claim, claim.Before("MaturityType"), claim.Before("DiedInternalNo"));
+}
 
 // What the checks of a claim go by. A stored one that has them still can have its cheque corrected, whatever was entered since.
-bool IsMoved(Row claim) { return claim.Changed(policyKey) || claim.Changed("MaturityType") || claim.In("InsuranceTransaction").Changed("Date"); }
+bool IsMoved(Row claim)
+{
+    return claim.Changed(policyKey) || claim.Changed("MaturityType") || claim.In("InsuranceTransaction").Changed("Date") || EndsPolicyAfterAll(claim);
+}
 
 std::vector<ledger::SurvivalBenefit> BenefitsBeside(Row claim)
 {
@@ -151,7 +163,8 @@ bool IsOwedToHeirs(Row claim, const TdmPolicy& policy, RecordSet& others)
 bool OnlyNotesDeath(Row claim, RecordSet& others)
 {
     const auto hasPaid = [&](Row other) { return (IsOfType(other, "MA") || IsOfType(other, "SU")) && other.Date("Date") <= DateOf(claim); };
-    return IsDeath(claim) && std::ranges::any_of(others.Rows(), hasPaid) && std::ranges::none_of(others.Rows(), IsDeath);
+    const auto tellsDeath = [](Row other) { return IsDeath(other) && other.Bit("IsClosing"); };
+    return IsDeath(claim) && std::ranges::any_of(others.Rows(), hasPaid) && std::ranges::none_of(others.Rows(), tellsDeath);
 }
 
 // A policy that has matured by date still takes its maturity claim and the survival benefits that were not entered in their time, and what happened
@@ -163,7 +176,7 @@ void CheckStatus(Row claim, const TdmPolicy& policy, RecordSet& others)
     const bool endsPensionOfWidow = IsDeathOfOne(claim) && policy.plan && policy.plan->IsAnnuity();    // It began with the maturity.
     // What the policy paid before a claim closed it may be entered late.
     const std::vector<Row> byDate = others.Rows();
-    const auto closing = std::ranges::find_if_not(byDate, LeavesPolicyRunning);
+    const auto closing = std::ranges::find_if(byDate, [](const Row& other) { return other.Bit("IsClosing"); });
     if (LeavesPolicyRunning(claim) && closing != byDate.end() && DateOf(claim) <= closing->Date("Date")) return;
     const QString status = policy.GetCurrentStatus();
     if (status == "C" ? (isOwed || endsPensionOfWidow) && IsOwedToHeirs(claim, policy, others)
@@ -178,7 +191,7 @@ bool FollowsClosingClaim(Row claim, RecordSet& others)
 {
     const QDate before = claim.In("InsuranceTransaction").Before("Date").toDate();
     return before.isValid() && std::ranges::any_of(others.Rows(), [&](const Row& other) {
-               return !LeavesPolicyRunning(other) && before <= other.Date("Date") && other.Date("Date") < DateOf(claim);
+               return other.Bit("IsClosing") && before <= other.Date("Date") && other.Date("Date") < DateOf(claim);
            });
 }
 
@@ -186,12 +199,17 @@ void CheckOtherClaims(Row claim, const TdmPolicy& policy)
 {
     // An imported claim doesn't say who of a couple has died: it is the holder's.
     RecordSet others(Db(), "select MaturityType, case when MaturityType in " + deathClaims +
-                               " then coalesce(DiedInternalNo, :holder) end as DiedInternalNo, Date from Maturity "
+                               " then coalesce(DiedInternalNo, :holder) end as DiedInternalNo, " + ClosesPolicy("Maturity") +
+                               " as IsClosing, Date from Maturity "
                                "join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
                                "where PolicyPropInternalNo = :policy and MaturityInternalNo <> :claim order by Date");
     others.Open({{"policy", policy.PolicyPropInternalNo}, {"holder", policy.HolderInternalNo}, {"claim", claim.Value("MaturityInternalNo")}});
     if (!others.Count()) return;
     if (claim.Changed(policyKey) || EndsPolicyAfterAll(claim) || FollowsClosingClaim(claim, others)) CheckStatus(claim, policy, others);
+    if (IsDeathOfOne(claim) && LeavesPolicyRunning(claim) && (claim.Changed(policyKey) || claim.Changed("DiedInternalNo")))
+        if (const Row same = others.Find({{"DiedInternalNo", claim.Value("DiedInternalNo")}}))
+            Refuse(true, "This Policy is already claimed under " + codes::Text(codes::claimTypes, IsOfType(same, "AD") ? "AD" : "DT"),
+                   "DiedInternalNo");
     if (!IsOfType(claim, "SB")) return;
     const QDate day = DateOf(claim);
     const std::vector<ledger::SurvivalBenefit> benefits = BenefitsBeside(claim);

@@ -22,7 +22,8 @@ const QString behind = R"(
     left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
     where p.LastUnPaidPremium <= :today and p.AgencyInternalNo in (:agencies) and (p.Mode in (:modes) or (p.ECS = 1 and p.Mode in (:ecsModes)))
         and exists (select 1 from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.PremiumAmount > d.AdjustAmount)
-        and not exists (select 1 from Maturity c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType <> 'SB')
+        and not exists (select 1 from Maturity c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and (c.MaturityType in ('PD', 'NI') or )" +
+                       ClosesPolicy("c") + R"())
         and not )" + isLeftToClaim +
                        R"(
     order by p.LastUnPaidPremium, t.Date, m.Name)";

@@ -206,8 +206,8 @@ void RefuseAfterClaim(Row payment)
 {
     if (!payment.Changed(policyKey) && !payment.In("InsuranceTransaction").Changed("Date")) return;
     const bool isSettled = Db().Int("select count(*) from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
-                                    "where PolicyPropInternalNo = :policy and Date < :day and MaturityType <> 'MA' and MaturityType in " +
-                                        closingClaims,
+                                    "where PolicyPropInternalNo = :policy and Date < :day and MaturityType <> 'MA' and " +
+                                        ClosesPolicy("Maturity"),
                                     {{"policy", payment.Value(policyKey)}, {"day", DateOf(payment)}});
     if (isSettled) RefuseClosed(TdmPolicy(payment.Int(policyKey)));
 }

@@ -408,6 +408,17 @@ TEST_P(Figures, OfACoupleTheOneIsNamedWhoHasDied)
     EXPECT_EQ(told, QStringList({"Sunita Patil 39", "Ramesh Patil 40"}));
 }
 
+TEST_P(Figures, AFundForBothCoversTheHusbandAfterTheWifesSumWasPaid)
+{
+    const int policy = Add({.plan = 197, .more = {{"FundInternalNo", 1}}});
+    AddClaim(policy, "DT", {2026, 9, 1}, 1'00'000);
+    for (const int died : {wife, client}) {
+        db->Run("update Maturity set DiedInternalNo = :died", {{"died", died}});
+        EXPECT_EQ(Details().size(), died == wife ? 1u : 0u);
+        EXPECT_EQ(BuildRiskCover(Details()).empty(), died == client);
+    }
+}
+
 TEST_P(Figures, AFundGrowsFromTheUnitsThatThePolicyHas)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", QDate(2026, 12, 25)}, {"NAV", 35}});

@@ -3,6 +3,7 @@
 #include "plans/Tariff.h"
 #include "platform/print/Pages.h"
 #include "reports/ReportBook.h"
+#include "reports/clients/Reports.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
@@ -372,6 +373,33 @@ TEST_P(PolicyLists, ADiscontinuedFundIsPaidOnItsDay)
     // Whoever has paid for three years keeps his fund to the end.
     Add("kept", "M", "30.9.2008", 20, 8'000, "28.9.2011", {{"PlanInternalNo", 197}});
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.9.2028", "30.9.2028"), "PolicyNo"), "kept 1");
+}
+
+// A fund for husband and wife pays her sum and goes on. His death ends it.
+TEST_P(PolicyLists, ACouplesFundStaysListedAfterTheDeathOfTheWife)
+{
+    sample::LoadZeroDeaths(*db, {180});
+    plans::ForgetTariff();
+    const int policy = Add("77019", "Y", "1.9.2010", 20, 10'000, "1.9.2023", {{"PlanInternalNo", 197}});
+    const auto listed = [&] {
+        QStringList names;
+        for (const auto& [list, chosen] : {std::pair<Entity, Values>{PremiumDue(), {{"from", D("1.9.2023")}, {"to", D("1.10.2024")}}},
+                                           {PremiumCalendar(), {}},
+                                           {PolicyRegister(), {{"order", "K"}}},
+                                           {ClientDataSheet(), {{"members", "1"}}},
+                                           {MaturityIntimation(), {{"from", D("1.9.2030")}, {"to", D("1.9.2030")}}}}) {
+            const print::Pages pages = print::LayOut(std::make_shared<print::Report>(Print(list, chosen)));
+            const auto names197 = [](const print::Item& item) { return item.text.contains("77019"); };
+            if (std::ranges::any_of(pages.pages, [&](const auto& page) { return std::ranges::any_of(page.items, names197); })) names << list.name;
+        }
+        return names.join(", ");
+    };
+    const QString before = listed();
+    EXPECT_EQ(before.count(','), 4) << qPrintable(before);
+    Enter("Maturity", "CLA", D("1.8.2023"), {{"PolicyPropInternalNo", policy}, {"MaturityType", "DT"}, {"DiedInternalNo", 2}, {"Amount", 1}});
+    EXPECT_EQ(listed(), before);
+    Claim(policy, "DT", "2.8.2023");
+    EXPECT_EQ(listed(), "");
 }
 
 // They are neither to be paid nor do they earn a commission.

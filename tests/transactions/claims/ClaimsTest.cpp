@@ -149,6 +149,44 @@ TEST_P(Claims, OfACoupleSayWhoDied)
     }
 }
 
+// Each of them is insured for an own sum. Hers is paid and the policy goes on; his death ends it.
+TEST_P(Claims, AWifeWithASumOfHerOwnLeavesHerHusbandsPolicyRunning)
+{
+    const int policy = AddPolicy({2009, 10, 15}, {2026, 10, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 197, FundInternalNo = 1 where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    for (const auto& [life, relation] : {std::pair(int(client), "P"), {int(wife), "S"}})
+        Put(*db, "PolicyProposalHolder",
+            {{"PolicyProposalHolderInternalNo", life}, {policyKey, policy}, {"HolderInternalNo", life}, {"Relationship", relation}});
+    plans::ForgetTariff();
+    const auto died = [&](int who, QDate day) {
+        Values claim = ClaimOf(policy, "DT", day);
+        claim.emplace_back("DiedInternalNo", who);
+        return claim;
+    };
+    const int hers = Add(Claim(), died(wife, {2026, 10, 5}));
+    EXPECT_EQ(Status(), "I");
+    EXPECT_EQ(Refused(Claim(), died(wife, {2026, 10, 6})), "This Policy is already claimed under Normal Death");
+    const int deposit = Add(PremiumDeposit(), {{policyKey, policy}, {"Date", QDate(2026, 10, 20)}, {"NoOfInstallment", 1}});
+
+    // It was he: the policy ends, and nothing can have fallen due later.
+    EntityModule claim(*db, Claim());
+    const auto correct = [&](int who) {
+        claim.FormShowRecord(hers);
+        Fill(claim, {{"DiedInternalNo", who}});
+        return Save(claim);
+    };
+    EXPECT_EQ(correct(client), "Premium Deposit 20/10/2026, Details exists for this Policy No  .Claim can't be Saved.");
+    Delete(PremiumDeposit(), deposit);
+    EXPECT_EQ(correct(client), "");
+    EXPECT_EQ(Status(), "C");
+    EXPECT_EQ(correct(wife), "");
+    EXPECT_EQ(Status(), "I");
+
+    EXPECT_EQ(Refused(Claim(), died(client, {2026, 12, 1})), "");
+    EXPECT_EQ(Status(), "C");
+    EXPECT_EQ(correct(client), "This Policy is already claimed under Normal Death");
+}
+
 // Plan 89 pays its sum for the first who dies, and what is left at maturity or when the other one dies.
 TEST_P(Claims, OfACoupleAreTakenForEachOfThem)
 {
