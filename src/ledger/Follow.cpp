@@ -271,26 +271,39 @@ Keys Owners(Database& db, const Watch& watch, Row row)
     return keys;
 }
 
+// Whom a policy covers. Plan 197 has a couple as members.
+using Life = std::pair<QString, const char*>;    // table and column
+const std::vector<Life> lives{
+    {"PolicyProposal", "HolderInternalNo"}, {"PolicyProposal", "JointHolderInternalNo"}, {"PolicyProposalHolder", "HolderInternalNo"}};
+
+bool IsReplaced(Row row, const Life& life) { return row.Table() == life.first && (row.IsRemoved() || Touched(row, life.second)); }
+
 // May it tell that somebody has died, or that he lives after all? The rider that insures him may be entered later than his death.
 bool ConcernsDeaths(Row row)
 {
     const QString table = row.Table();
     return table == "Maturity" || (table == "PolicyProposalRider" && row.Int("RiderInternalNo") == plans::premiumWaiver) ||
            (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
-           (table == "PolicyProposal" && !row.IsNew() && (Touched(row, "HolderInternalNo") || Touched(row, "JointHolderInternalNo")));
+           (!row.IsNew() && std::ranges::any_of(lives, [&](const auto& life) { return IsReplaced(row, life); }));
 }
 
 // A claim on a couple's policy names who has died. If he never was one of the couple, it was the one who takes his place.
-void PutDeathRight(Database& db, Row policy)
+void PutDeathsRight(Database& db, const std::vector<Row>& written)
 {
-    if (policy.IsNew() || policy.IsRemoved()) return;
-    for (const char* life : {"HolderInternalNo", "JointHolderInternalNo"}) {
-        if (!Touched(policy, life) || !policy.Has(life)) continue;
-        const QVariant before = policy.Before(life);
-        if (before != policy.Value("HolderInternalNo") && before != policy.Value("JointHolderInternalNo"))
-            db.Run("update Maturity set DiedInternalNo = :now where PolicyPropInternalNo = :policy and DiedInternalNo = :before",
-                   {{"now", policy.Value(life)}, {"policy", policy.Value("PolicyPropInternalNo")}, {"before", before}});
-    }
+    std::map<int, QHash<int, int>> policies;    // Whose place was taken by whom; 0 is nobody.
+    for (const Row& row : written)
+        for (const Life& life : lives)
+            if (IsReplaced(row, life))
+                policies[row.Int("PolicyPropInternalNo")][row.Before(life.second).toInt()] = row.IsRemoved() ? 0 : row.Int(life.second);
+    for (const auto& [policy, places] : policies)
+        for (const int died : places.keys()) {
+            if (places.values().contains(died)) continue;
+            int now = died;
+            for (QHash<int, int> left = places; left.contains(now);) now = left.take(now);    // Who was one of the couple has only moved.
+            if (now)
+                db.Run("update Maturity set DiedInternalNo = :now where PolicyPropInternalNo = :policy and DiedInternalNo = :died",
+                       {{"now", now}, {"policy", policy}, {"died", died}});
+        }
 }
 
 // The policies of all people of whom these rows tell that they have died, or live after all. What somebody leaves to claim stands as on the day of
@@ -304,7 +317,8 @@ Keys PoliciesOfTheDead(Database& db, const std::vector<Row>& changed)
         const QString table = row.Table();
         if (table == "Maturity" && (isDeath(row.Value("MaturityType")) || isDeath(row.Before("MaturityType"))))
             add(people, row, "DiedInternalNo"), add(claimed, row, "PolicyPropInternalNo");
-        if (table == "PolicyProposal") add(people, row, "HolderInternalNo"), add(people, row, "JointHolderInternalNo");
+        for (const Life& life : lives)
+            if (table == life.first) add(people, row, life.second);
     }
     const QString dead = " in (select MemberInternalNo from Member where MemberInternalNo in (:people) union "
                          "select HolderInternalNo from PolicyProposal where PolicyPropInternalNo in (:claimed))";
@@ -386,7 +400,7 @@ void Follow(Database& db, const std::vector<Row>& written)
     // What goes with its policy needs neither check nor service.
     std::erase_if(rows, [&](const auto& r) { return gone.contains(r.second.Int(r.first->owner)); });
 
-    for (const auto& [key, policy] : policies) PutDeathRight(db, policy);
+    PutDeathsRight(db, written);
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
     if (std::ranges::any_of(written, ConcernsDeaths)) {

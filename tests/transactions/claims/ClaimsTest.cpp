@@ -31,7 +31,10 @@ BOTH_ENGINES(Claims);
 TEST_P(Claims, ADeathGoesWithTheLifeOfACoupleThatIsPutRight)
 {
     AddMember(13, "Ramesh Vasant Patil", {1985, 6, 10});
-    for (const auto& [life, column] : {std::pair(int(client), "HolderInternalNo"), {int(wife), "JointHolderInternalNo"}}) {
+    const std::pair<int, Values> corrected[]{{client, {{"HolderInternalNo", 13}}},
+                                             {wife, {{"JointHolderInternalNo", 13}}},
+                                             {client, {{"JointHolderInternalNo", 13}, {"HolderInternalNo", wife}}}};    // She has only moved.
+    for (const auto& [life, lives] : corrected) {
         const int policy = AddPolicy({2010, 3, 15}, {2027, 3, 15});
         db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = :wife where PolicyPropInternalNo = :policy",
                 {{"wife", int(wife)}, {"policy", policy}});
@@ -39,11 +42,40 @@ TEST_P(Claims, ADeathGoesWithTheLifeOfACoupleThatIsPutRight)
         Add(Claim(), {{policyKey, policy}, {"MaturityType", "DT"}, {"DiedInternalNo", life}, {"Amount", 300'000}});
         EntityModule module(*db, Policy());
         module.FormShowRecord(policy);
-        Fill(module, {{column, 13}});
+        Fill(module, lives);
         module.FormSave();
-        EXPECT_EQ(Stored("select Name from Member where MemberInternalNo in " + peopleWhoDied).join(", "), "Ramesh Vasant Patil") << column;
+        EXPECT_EQ(Stored("select Name from Member where MemberInternalNo in " + peopleWhoDied).join(", "), "Ramesh Vasant Patil")
+            << qPrintable(lives[0].first);
         EXPECT_EQ(Delete(Policy(), policy), "");
     }
+}
+
+TEST_P(Claims, ADeathGoesWithTheMemberOfACoupleThatIsPutRight)
+{
+    AddMember(13, "Ramesh Vasant Patil", {1985, 6, 10});
+    const int policy = AddPolicy({2010, 3, 15}, {2027, 3, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 197, FundInternalNo = 1");
+    Put(*db, "PolicyProposalUnit", {{policyKey, policy}, {"PolicyProposalUnitInternalNo", 1}, {"Date", QDate(2020, 1, 1)}, {"FundInternalNo", 1}});
+    for (const auto& [member, relationship] : {std::pair(client, "P"), {wife, "S"}})
+        Put(*db, "PolicyProposalHolder",
+            {{policyKey, policy}, {"PolicyProposalHolderInternalNo", 900 + member}, {"HolderInternalNo", member}, {"Relationship", relationship}});
+    plans::ForgetTariff();
+    Add(Claim(), {{policyKey, policy}, {"MaturityType", "DT"}, {"DiedInternalNo", int(wife)}, {"Amount", 300'000}});
+    const auto correct = [&](int member, bool anew) {
+        EntityModule module(*db, Policy());
+        module.FormShowRecord(policy);
+        RecordSet& members = module.Set("PolicyProposalHolder");
+        Row spouse = members.Find({{"Relationship", "S"}});
+        if (anew) {
+            members.Remove(spouse);
+            spouse = members.Add({{"Relationship", "S"}});
+        }
+        spouse["HolderInternalNo"] = member;
+        module.FormSave();
+        return db->Int("select DiedInternalNo from Maturity");
+    };
+    EXPECT_EQ(correct(13, false), 13);
+    EXPECT_EQ(correct(wife, true), wife) << "her line was deleted and entered anew";
 }
 
 TEST_P(Claims, CloseThePolicyOnceAndCanBeCorrected)
