@@ -526,6 +526,18 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsFollowsNoLaterPrice)
     EXPECT_GT(*told.begin(), 0);
 }
 
+// Today's price doesn't tell what the fund was worth then, and that of two years before no more.
+TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsAnEstimateWithoutAPriceOfThatTime)
+{
+    const int policy = Fund(835, "15.6.2018", "15.6.2020");
+    BuyUnits(policy, "15.6.2018");
+    for (const auto& [day, price, isEstimate] : {std::tuple{"1.6.2024", 20, true}, {"20.6.2018", 10, true}, {"10.8.2020", 15, false}}) {
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 835}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
+        plans::ForgetTariff();
+        EXPECT_EQ(Worth::OnPayday(policy, D("15.6.2023")).Payout().isEstimate, isEstimate) << day;
+    }
+}
+
 // Under these options it comes back on death. Riders were paid for with the premium, and a new book has no rates for it.
 TEST_P(StoredWorth, OfAPensionIsThePriceOnItsPaper)
 {

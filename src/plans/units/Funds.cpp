@@ -175,6 +175,15 @@ BenefitArgs PricedOn(QDate day, const BenefitArgs& args, Money yearly)
     return then;
 }
 
+// The latest day up to this one of which the fund's price is on record; none if there is no such price.
+QDate PricedLast(const TDMPlan& plan, int fund, QDate day)
+{
+    const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, fund);
+    if (prices.empty() || prices.front().Date <= day) return prices.empty() ? QDate() : prices.front().Date;
+    return Db().Date("select max(Date) from InsurancePlanNAV where PlanInternalNo = :plan and FundInternalNo = :fund and Date <= :day",
+                     {{"plan", plan.traits.planNo}, {"fund", fund}, {"day", day}});
+}
+
 // All are bought at the price of the middle of their time. But each premium pays the charges of its own policy year: the first ones bring far less.
 Money UnitsOfPremiums(const TDMPlan& plan, const BenefitArgs& args, Money yearly, const MissingUnits& missing)
 {
@@ -234,8 +243,8 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
             ofTopUps += plan.CalcUnitsAllocated(PricedOn(topUp.Date, args, yearly), {topUp.Date, topUp.Amount, true});
     args.Units += ofTopUps;
     // Nobody knows what has become of an old price since.
-    const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
-    const bool isPriced = !prices.empty() && prices.front().Date.addMonths(3) >= std::min(args.AsOnDate, Today());
+    const QDate day = std::min(args.AsOnDate, Today()), priced = PricedLast(plan, args.FundInternalNo, day);
+    const bool isPriced = priced.isValid() && priced.addMonths(3) >= day;
     if (!isPriced || !isKnown || knownFrom > args.DOC || missing.premiums > 0 || ofTopUps > 0) RateWatch::MissFund();
     if (isKnown && knownFrom <= args.DOC) return true;
     BenefitArgs begun = args;
