@@ -7,6 +7,7 @@
 #include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
+#include "platform/system/Today.h"
 
 using namespace plans;
 
@@ -87,8 +88,10 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     const RateWatch rates;
     std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
     if (flows.empty()) flows = PaidToSpouse(*plan, then.args);
-    if (plan->traits.unit.premiumsToCome && flows[0].Amount > 0) {    // The fund grows until it is paid.
-        const Money yearly = ExpectedReturn(*plan, then.args, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
+    if (plan->traits.unit.premiumsToCome && flows[0].Amount > 0) {    // The fund grows until it is paid, as it has up to now.
+        BenefitArgs today = then.args;
+        today.AsOnDate = Today();
+        const Money yearly = ExpectedReturn(*plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
         flows[0].Amount = RoundAmount(then.args.Units * plan->ProjectPrice(then.args, {yearly, died, flows[0].Date}));
     }
     const bool isOnPaper = plan->IsAnnuity() && then.args.Annuity > 0;    // It doesn't rest on the fund that has bought it.

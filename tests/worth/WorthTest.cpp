@@ -5,6 +5,7 @@
 #include "plans/RiderNo.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/system/Today.h"
+#include "worth/PaidToHeirs.h"
 
 // A new book prices hardly any plan. With surrender factors, its values rest on the premiums that were typed.
 TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
@@ -535,6 +536,23 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsAnEstimateWithoutAPriceOfThatTim
         Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 835}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
         plans::ForgetTariff();
         EXPECT_EQ(Worth::OnPayday(policy, D("15.6.2023")).Payout().isEstimate, isEstimate) << day;
+    }
+}
+
+// Its price had fallen in the three months before the death, and has more than doubled since.
+TEST_P(StoredWorth, OfAFundThatGoesOnForTheHeirsGrowsAsItHasUpToNow)
+{
+    for (const int plan : {194, 197}) {
+        const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2015"),
+                                  {{"PlanInternalNo", plan}, {"SumAssured", 2'40'000}, {"FundInternalNo", 2}, {"PolicyNo", QString::number(plan)}});
+        BuyUnits(policy);
+        for (const auto& [day, price] : {std::pair{"15.6.2014", 10.0}, {"1.9.2014", 9.5}, {"1.6.2024", 25.0}})
+            Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
+        plans::ForgetTariff();
+        Enter("Maturity", "CLA", D("15.9.2014"), {{"PolicyPropInternalNo", policy}, {"MaturityType", "DT"}});
+        const std::vector<HeirsPayment> left = PaidToHeirs(policy);
+        ASSERT_EQ(left.size(), 1u);
+        EXPECT_GT(left[0].amount.value_or(0), 2'50'000) << plan;
     }
 }
 
