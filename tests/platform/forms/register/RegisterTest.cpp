@@ -197,6 +197,24 @@ TEST_F(RegisterPage, WhatWasSavedIsShownThoughTheSearchLeavesItOut)
     EXPECT_EQ(page->findChild<Grid*>()->Current().Text("ShortCaption"), "Advice");
 }
 
+// As the clients of one agent: whoever was misspelt stands by his name again.
+TEST_F(RegisterPage, ARenamedRecordOfAnOrdinaryListMovesToItsPlace)
+{
+    std::vector<QVariantList> rows;
+    for (int i = 0; i < 1'500; ++i) rows.push_back({1'000 + i, "Advice " + QString::number(1'000 + i), "line"});
+    db->Insert("Caption", {"CaptionInternalNo", "ShortCaption", "Caption1"}, rows);
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    page->ShowRecord(1'005);
+    InNextWindow([] {
+        EnterText("Zeal");
+        PressButton(Qt::Key_A);
+        PressKey(Qt::Key_Escape);
+    });
+    Click(*page, "&Modify");
+    EXPECT_EQ(Names(*page).last(), "Zeal");
+}
+
 // Only the record that was saved is read again, unless something else in the list has changed with it.
 TEST_F(RegisterPage, ALongListFollowsItsDialogAndWhatIsSavedMeanwhile)
 {
