@@ -472,3 +472,21 @@ TEST_P(LineRulesTest, ALineOfAPlanWithoutBonusIsComplete)
     ASSERT_GT(line.Amount("Premium"), 0);
     EXPECT_EQ(RefusalOf([&] { line.In().Post(line); }), "");
 }
+
+// The rebate goes by the sum at maturity, and that by the tariff.
+TEST_P(LineRulesTest, APremiumWhoseRebateIsUnknownIsNotSuggested)
+{
+    const auto isSuggested = [](int plan, int years) {
+        PlanLine line{
+            {{.PlanInternalNo = plan, .HolderInternalNo = client, .DOC = {2013, 9, 1}, .Term = years, .PremiumPayingTerm = 1, .Mode = "P"}}};
+        plans::LoadLives(line);
+        line.SumAssured = 84'00'000;
+        plans::Working working;
+        return SuggestedPremium(*line.Plan(), line, working).has_value();
+    };
+    const std::pair<int, int> sold[]{{813, 10}, {826, 12}};
+    for (const auto& [plan, years] : sold) EXPECT_TRUE(isSuggested(plan, years)) << plan;
+    db->Run("delete from BasicPremium");
+    plans::ForgetTariff();
+    for (const auto& [plan, years] : sold) EXPECT_FALSE(isSuggested(plan, years)) << plan;
+}
