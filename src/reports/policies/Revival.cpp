@@ -99,13 +99,18 @@ Revival::Revival(FormPolicy& policy)
     object(Special, monthsLapsed < 6 || monthsLapsed > 36 || (monthsLapsed == 36 && date.day() < args.FUP.day()),
            "The Revival Date does not fall between 6 months and 3 years from FUP");
     object(Special, !surrenderValue || *surrenderValue > 0, "Surrender Value is already acquired by the policy");
-    object(Special, objections[Special].isEmpty() && !isPriced, "The tariff has no premium rate for the new age");
+    const bool hasAge = args.HolderBirthDate.isValid();
+    object(Special, objections[Special].isEmpty() && !isPriced,
+           hasAge ? "The tariff has no premium rate for the new age" : "Please enter the birth date");
     object(Special, difference < 0, "The premium would be lower than before");
 
     const Figure loan = LoanOnceRevived(worth);
     totalLoan = loan.value_or(0);
     previousLoan = policy.LoanTaken();
-    object(WithLoan, totalLoan == 0, loan ? "Loan is not available for this policy" : "The tariff lacks the rates for a loan on this plan");
+    object(WithLoan, totalLoan == 0,
+           loan            ? "Loan is not available for this policy"
+           : loan.needsAge ? "Please enter the birth date"
+                           : "The tariff lacks the rates for a loan on this plan");
 
     survivalBenefit = BenefitsOnceRevived(policy);
     object(WithSurvivalBenefit, survivalBenefit == 0, "No Survival Amount Pending");

@@ -262,6 +262,16 @@ TEST_P(RevivalForm, SpecialRevivalAsksForThePremiumOfAPolicyThatBeganLater)
     }
 }
 
+TEST_P(RevivalForm, NamesTheBirthDateAndNotTheTariffWhereThatIsMissing)
+{
+    AddRates();
+    db->Run("update Member set BirthDate = null");
+    form["record"] = Add("1", "Y", "5.3.2022", 20, 4'000, "5.3.2023");
+    form["date"] = D("10.6.2024");
+    EXPECT_TRUE(form.Text("reasons").contains("Please enter the birth date")) << qPrintable(form.Text("reasons"));
+    EXPECT_FALSE(form.Text("reasons").contains("tariff")) << qPrintable(form.Text("reasons"));
+}
+
 TEST_P(RevivalForm, SpecialRevivalNeverMakesAPolicyCheaper)
 {
     AddRates();
@@ -378,6 +388,22 @@ TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
         form[missing] = QVariant();
         EXPECT_THROW(module.entity.report(form), DatabaseError) << missing;
     }
+}
+
+TEST_P(SurrenderForm, AsksForTheBirthDateWhereTheValueGoesByIt)
+{
+    EntityModule module(*db, SurrenderValueLetter());
+    module.FormRefresh();
+    const Row form = module.Set().Current();
+    for (const auto& [field, value] : Values{{"PlanInternalNo", 802},
+                                             {"DOC", D("1.3.2018")},
+                                             {"Term", 20},
+                                             {"PremiumPayiTerm", 20},
+                                             {"Mode", "Y"},
+                                             {"SumAssured", 500'000},
+                                             {"Premium", 25'000}})
+        form[field] = value;
+    EXPECT_EQ(Refused([&] { module.entity.report(form); }), "Please enter the birth date");
 }
 
 TEST_P(SurrenderForm, ARemarkGoesToTheClientForWhomItWasWritten)
