@@ -191,6 +191,11 @@ void AskOfFutureDues(Row d)
 
 bool IsTopUp(Row d) { return d.Text("DepositType") == "T"; }
 
+bool IsAnotherPayment(Row d, Row stored)
+{
+    return stored.Bit("PaidWhenDue") || (d.Bit("PaidWhenDue") && !d.Woke(date));
+}
+
 bool TakesPremiums(const TdmPolicy& policy) { return QStringList{"I", "E", "R", "L"}.contains(policy.GetCurrentStatus()); }
 
 void WarnOfPolicy(Row d)
