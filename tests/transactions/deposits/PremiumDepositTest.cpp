@@ -562,6 +562,32 @@ TEST_P(Deposits, OfTheDayOnWhichTheInsurerToldOfOthersStandBesideThem)
     EXPECT_EQ(deposit.Key(), earlier);
 }
 
+// The insurer may have told of others on the day of a receipt, and older books have several receipts of one day.
+TEST_P(Deposits, GoBackToTheirPolicyWhereAnotherOfTheirDayStands)
+{
+    const int policy = AddPolicy(), wrong = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    QVariantList keys;
+    for (const char* receipt : {"", "77", "78"}) {
+        Row d = Begin(deposit, policy);
+        PayOn(d, Today().addDays(keys.size() - 3));
+        d["ReceiptNo"] = receipt;
+        d["NoOfInstallment"] = 1;
+        deposit.FormSave();
+        keys << deposit.Key();
+    }
+    db->Run("update InsuranceTransaction set Date = :today where Type = 'PDP'", {{"today", Today()}});
+    db->Run("update PremiumDeposit set PaidWhenDue = 1 where PremiumDepositInternalNo = :told", {{"told", keys[0]}});
+    for (const QVariant& key : keys)
+        for (const int to : {wrong, policy}) {
+            deposit.FormShowRecord(key);
+            deposit.Set().Current()["PolicyPropInternalNo"] = to;
+            EXPECT_EQ(deposit.Key(), key);
+            deposit.Set().Current()["NoOfInstallment"] = 1;
+            EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), "");
+        }
+}
+
 TEST_P(Deposits, GoBeforeThePolicyBeginsAfterTheirPremiums)
 {
     const int key = AddPolicy();
