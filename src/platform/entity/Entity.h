@@ -79,6 +79,8 @@ struct Entity {
     // Columns whose values no two records share, such as policy and date. Typing those of a stored record opens that record. Whoever then
     // types others goes on with the record that he had before: the one that came up by itself never moves to another policy or date.
     QStringList same{};
+    // True where a stored record may share these values with the one in edit all the same.
+    std::function<bool(Row inEdit, Row stored)> standsBeside{};
     bool sameIsFixed = false;    // A stored record never changes these values: typing others begins a new record.
     std::function<void(Row)> newRow{};
     // Runs before the save. It may ask questions and complete the record.

@@ -106,7 +106,11 @@ QVariant EntityModule::FindSame() const
     for (const auto& part : parts)
         if (part->companion && part->other == main && part->table.as.isEmpty())
             joins += " join " + part->table.name + " on " + part->table.name + '.' + part->KeyColumn() + " = " + main->table.name + '.' + part->link;
-    return db.Value("select " + keyColumn + " from " + main->table.name + joins + " where " + terms.join(" and "), values);
+    RecordSet found(db, "select " + main->table.name + ".* from " + main->table.name + joins + " where " + terms.join(" and "), main->table.name);
+    found.Open(values);
+    for (const Row& stored : found.Rows())
+        if (!entity.standsBeside || !entity.standsBeside(main->set->Current(), stored)) return stored.Value(main->KeyColumn());
+    return {};
 }
 
 // A stored record with the same policy and date opens in place of the one in edit, so that there never are two.

@@ -191,6 +191,13 @@ void AskOfFutureDues(Row d)
 
 bool IsTopUp(Row d) { return d.Text("DepositType") == "T"; }
 
+bool IsAnotherPayment(Row d, Row stored)
+{
+    const bool isDayKnown = !stored.Bit("PaidWhenDue") && (!d.Bit("PaidWhenDue") || d.Woke(date));
+    const QString receipt = d.IsNew() ? QString() : d.Text("ReceiptNo"), other = stored.Text("ReceiptNo");
+    return !isDayKnown || (!receipt.isEmpty() && !other.isEmpty() && receipt != other);
+}
+
 bool TakesPremiums(const TdmPolicy& policy) { return QStringList{"I", "E", "R", "L"}.contains(policy.GetCurrentStatus()); }
 
 void WarnOfPolicy(Row d)

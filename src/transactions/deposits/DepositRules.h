@@ -15,6 +15,9 @@ void Check(Row deposit);
 // Says so when the policy just chosen takes no premiums, or when they can't be priced.
 void WarnOfPolicy(Row deposit);
 
+// Nobody has entered the day of what the insurer told of, so the client may have paid other premiums on that day. Of two stored deposits, each may
+// have a receipt of its own: older books have several of one day.
+bool IsAnotherPayment(Row deposit, Row stored);
 bool IsTopUp(Row deposit);
 bool TakesPremiums(const TdmPolicy& policy);
 // Refuses a deposit whose amounts were worked out from dues that have changed since.

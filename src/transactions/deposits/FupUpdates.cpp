@@ -5,6 +5,13 @@
 #include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
+static bool HasDepositOfToday(int policy)
+{
+    return Db().Int("select count(*) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                    "where PolicyPropInternalNo = :policy and Date = :today",
+                    {{"policy", policy}, {"today", Today()}});
+}
+
 int SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
@@ -13,13 +20,13 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
         const int count = policy.CountUpTo(update.NewFUPDate.addDays(-1));
+        if (HasDepositOfToday(update.PolicyPropInternalNo)) return false;
         if (policy.Dues.empty() || policy.FUP >= Today() || count <= 0 || (update.seen.isValid() && policy.FUP != update.seen)) return false;
         progress.SetText("Saving FUP of Policy No " + policy.PolicyNo);
         deposit.FormRefresh();
-        deposit.Set().Current()["PolicyPropInternalNo"] = update.PolicyPropInternalNo;
-        if (!deposit.IsNew()) return false;
         const Row paid = deposit.Set().Current();
         paid["PaidWhenDue"] = true;
+        paid["PolicyPropInternalNo"] = update.PolicyPropInternalNo;
         try {
             paid["NoOfInstallment"] = count;
             for (const char* fee : {"LateFee", "LateFeeServiceTax"}) paid[fee] = Money();

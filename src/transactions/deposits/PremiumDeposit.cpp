@@ -76,6 +76,7 @@ Entity PremiumDeposit()
                                                                 {"IsUnitLinked", Type::Bit}})}},
             .document = "PDP",
             .same = {"PolicyPropInternalNo", document::date},
+            .standsBeside = deposit::IsAnotherPayment,
             .check = deposit::Check,
             .recheck = deposit::Recheck,
             .rules = deposit::Rules(),

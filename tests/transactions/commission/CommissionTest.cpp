@@ -1,7 +1,9 @@
+#include "core/LookUps.h"
 #include "platform/entity/Declined.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/commission/CommissionReceipt.h"
+#include "transactions/deposits/FupUpdates.h"
 #include "transactions/loans/Loans.h"
 #include "transactions/proposals/Proposals.h"
 
@@ -404,6 +406,24 @@ TEST_P(Commissions, ADepositOfTheSameDayStaysAsItIs)
     for (const auto& [policy, due] : {std::pair{today, QDate(2027, 1, 1)}, {returned, QDate(2026, 3, 15)}})
         EXPECT_EQ(RefusalOf([&] { AddLine(policy, due); }), "stopped");
     EXPECT_EQ(begun, QStringList({"26/12/2026 2", "16/03/2026 1"}));
+}
+
+// Their premiums were paid when they fell due, which was before this one.
+TEST_P(Commissions, ADepositThatTheInsurerToldOfIsNoLaterOne)
+{
+    const int today = AddPolicy({2020, 1, 10}, {2026, 7, 10}, "E"), earlier = AddPolicy({2020, 1, 10}, {2026, 7, 10}, "E");
+    SaveFupUpdates({{today, {2026, 10, 10}}, {earlier, {2026, 10, 10}}});
+    db->Run("update InsuranceTransaction set Date = '2026-12-20' where TransactionInternalNo = (select PremiumDepositInternalNo from PremiumDeposit "
+            "where PolicyPropInternalNo = :earlier)",
+            {{"earlier", earlier}});
+    BeginBill();
+    for (const int policy : {today, earlier}) {
+        AddLine(policy, {2026, 10, 10});
+        EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2026, 11, 10));
+    }
+    EXPECT_EQ(Stored("select Date, NoOfInstallment, LateFee from PremiumDeposit join InsuranceTransaction "
+                     "on TransactionInternalNo = PremiumDepositInternalNo where PaidWhenDue = 0"),
+              QStringList({"10/10/2026 1 0", "10/10/2026 1 0"}));
 }
 
 TEST_P(Commissions, APremiumWhoseChequeCameBackIsDepositedAnew)

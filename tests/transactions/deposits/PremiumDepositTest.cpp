@@ -526,6 +526,68 @@ TEST_P(Deposits, FollowWhatTheInsurerTells)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+// The insurer has told of the first premium, and the client pays the others on the same day.
+TEST_P(Deposits, OfTheDayOnWhichTheInsurerToldOfOthersStandBesideThem)
+{
+    const int policy = AddPolicy({2026, 6, 26}, "Q");
+    EntityModule begunBefore(*db, PremiumDeposit()), deposit(*db, PremiumDeposit());
+    Begin(begunBefore, policy);
+    SaveFupUpdates({{policy, {2026, 9, 26}}});
+    const int told = db->Int("select PremiumDepositInternalNo from PremiumDeposit");
+    EXPECT_EQ(RefusalOf([&] { begunBefore.FormSave(); }),
+              "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.");
+    Begin(deposit, policy);
+    for (EntityModule* desk : {&begunBefore, &deposit}) {
+        EXPECT_TRUE(desk->IsNew());
+        EXPECT_EQ(Amounts(desk->Set().Current()), "2 20000 237 450 0 20687");
+    }
+    deposit.FormSave();
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2027, 3, 26));
+
+    // A third one of that day is the second, and the tool that moves many policies on adds none.
+    const QVariant paid = deposit.Key();
+    Begin(deposit, policy);
+    EXPECT_EQ(deposit.Key(), paid);
+    deposit.FormDelete();
+    EXPECT_EQ(SaveFupUpdates({{policy, {2026, 12, 26}}}), 1);
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2026, 9, 26));
+
+    // Who knows the day on which the premium was paid that the insurer told of enters it there.
+    Begin(deposit, policy);
+    PayOn(deposit.Set().Current(), {2026, 12, 20});
+    deposit.FormSave();
+    const QVariant earlier = deposit.Key();
+    deposit.FormShowRecord(told);
+    PayOn(deposit.Set().Current(), {2026, 12, 20});
+    EXPECT_EQ(deposit.Key(), earlier);
+}
+
+// The insurer may have told of others on the day of a receipt, and older books have several receipts of one day.
+TEST_P(Deposits, GoBackToTheirPolicyWhereAnotherOfTheirDayStands)
+{
+    const int policy = AddPolicy(), wrong = AddPolicy();
+    EntityModule deposit(*db, PremiumDeposit());
+    QVariantList keys;
+    for (const char* receipt : {"", "77", "78"}) {
+        Row d = Begin(deposit, policy);
+        PayOn(d, Today().addDays(keys.size() - 3));
+        d["ReceiptNo"] = receipt;
+        d["NoOfInstallment"] = 1;
+        deposit.FormSave();
+        keys << deposit.Key();
+    }
+    db->Run("update InsuranceTransaction set Date = :today where Type = 'PDP'", {{"today", Today()}});
+    db->Run("update PremiumDeposit set PaidWhenDue = 1 where PremiumDepositInternalNo = :told", {{"told", keys[0]}});
+    for (const QVariant& key : keys)
+        for (const int to : {wrong, policy}) {
+            deposit.FormShowRecord(key);
+            deposit.Set().Current()["PolicyPropInternalNo"] = to;
+            EXPECT_EQ(deposit.Key(), key);
+            deposit.Set().Current()["NoOfInstallment"] = 1;
+            EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), "");
+        }
+}
+
 TEST_P(Deposits, GoBeforeThePolicyBeginsAfterTheirPremiums)
 {
     const int key = AddPolicy();
