@@ -356,11 +356,18 @@ void Check(Row c)
         throw Abort{};
 }
 
+// A day that was right for the terms of a stored conversion stays so, whatever was paid since. What that forbids to change, the ledger tells.
+bool IsDateSettled(Row c)
+{
+    const bool broughtTerms = std::ranges::any_of(terms, [&](const char* column) { return !c.Before(column).isNull(); });
+    return !c.IsNew() && broughtTerms && !c.Changed(policyKey) && !c.Changed("Mode") && !c.In("InsuranceTransaction").Changed("Date");
+}
+
 // Terms that are stored and unchanged are not held against premiums that were paid since.
 void Recheck(Row c)
 {
     RefuseChangedMeanwhile(c);
-    if (std::ranges::any_of(terms, [&](const char* column) { return !c.Value(column).isNull() && c.Changed(column); })) {
+    if (!IsDateSettled(c) && std::ranges::any_of(terms, [&](const char* column) { return !c.Value(column).isNull() && c.Changed(column); })) {
         RefuseOutdated(c.IsNew() && NextPremium(TdmPolicy(c.Int(policyKey))) != c.Date("FUP"),
                        "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
         CheckDate(c);

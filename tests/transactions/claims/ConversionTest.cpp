@@ -230,6 +230,26 @@ TEST_P(ConversionTable, YearsAreThoseOfThePolicyChosen)
         EXPECT_EQ(Refused(Conversion(), {{policyKey, endowment}, {years, 0}}), QString(caption) + " must be greater than 0");
 }
 
+TEST_P(ConversionTable, AWrongSumIsPutRightWhateverWasPaidSince)
+{
+    const int policy = AddPolicy({2023, 11, 17}, {2025, 5, 17}, "H");
+    const int conversion = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 1'00'000}, {"Premium", 6'900}});
+    for (const int months : {0, 6, 12})
+        Add(PremiumDeposit(), {{"Date", QDate(2025, 5, 20).addMonths(months)}, {policyKey, policy}, {"NoOfInstallment", 1}});
+    EntityModule again(*db, Conversion());
+    const auto correct = [&](const Values& typed) {
+        again.FormShowRecord(conversion);
+        Fill(again, typed);
+        return Save(again);
+    };
+    EXPECT_EQ(correct({{"SumAssured", 2'50'000}, {"Premium", 6'900}}), "");
+    EXPECT_EQ(Stored("select SumAssured, Premium from PolicyProposal"), QStringList("250000 6900"));
+    EXPECT_EQ(correct({{"Premium", 4'000}}),
+              "More Premiums have been entered after this Date. So this Conversion cannot be saved. Please delete the Premium Deposit first: "
+              "20/05/2026, 20/11/2025, 20/05/2025")
+        << "its receipts tell another one";
+}
+
 TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAndItsRemovalGivesThemBack)
 {
     const int policy = Enter({2020, 3, 15}, {2027, 3, 15}, "Y", 20);
