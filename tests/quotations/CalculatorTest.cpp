@@ -125,6 +125,25 @@ TEST_P(Calculators, ThePremiumPageAddsTaxAndRidersAndSaysWhatIsMissing)
     EXPECT_EQ(Calculate("tsPremium"), "stopped") << "the plan objects to so small a sum";
 }
 
+TEST_P(Calculators, ADangerousOccupationHasNoPriceWhereTheTariffLacksItsExtra)
+{
+    LoadRates();
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 35}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 5'00'000}});
+    const Money usual = page.Amount("Premium");
+    page["ClassType"] = 3;
+    EXPECT_GT(page.Amount("ClassExtra"), 0);
+    EXPECT_EQ(page.Amount("Premium"), usual + page.Amount("ClassExtra"));
+    db->Run("update BasicPremium set Class1 = null where PlanInternalNo = 814");
+    plans::ForgetTariff();
+    page["ClassType"] = 2;
+    EXPECT_FALSE(page.Has("Premium") || page.Has("ClassExtra"));
+    EXPECT_EQ(page.Text("Note"), "The tariff has no extra for occupation class 2 of plan 814 at age 35 and term 20");
+    EXPECT_EQ(Calculate("tsPremium"), page.Text("Note"));
+    page["ClassType"] = QVariant();
+    EXPECT_EQ(page.Amount("Premium"), usual);
+}
+
 TEST_P(Calculators, AskForAccidentCoverWhereThePlanHasSome)
 {
     for (const char* name : {"tsPremium", "tsBackDate"}) {

@@ -197,7 +197,9 @@ void ShowFigures(Row page)
     PlanLine healthy = priced.value_or(line);
     healthy.ClassType = 0;
     const std::optional<PlanLine> without = priced && line.ClassType ? Price(healthy) : std::nullopt;
-    page["ClassExtra"] = without ? std::max(WithTax(*priced) - WithTax(*without), Money()) : Money();
+    page["ClassExtra"] = !priced   ? QVariant()
+                         : without ? QVariant::fromValue(std::max(WithTax(*priced) - WithTax(*without), Money()))
+                                   : QVariant::fromValue(Money());
 }
 
 void Calculate(Row page)
