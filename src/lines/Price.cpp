@@ -265,10 +265,19 @@ bool LacksRate(const TDMPlan& plan, const plans::TPolicyDetail& policy, const pl
     return plan.traits.ridersInPremium && rider.RiderSumAssured > 0 && plan.CalcRiderPremium(policy, rider) <= 0;
 }
 
-int RiderWithoutRate(const TDMPlan& plan, const plans::TPolicyDetail& policy)    // 0: each has one.
+const plans::TRider* RiderWithoutRate(const TDMPlan& plan, const plans::TPolicyDetail& policy)    // null: each has one.
 {
     const auto found = std::ranges::find_if(policy.Riders, [&](const plans::TRider& rider) { return LacksRate(plan, policy, rider); });
-    return found == policy.Riders.end() ? 0 : found->RiderInternalNo;
+    return found == policy.Riders.end() ? nullptr : &*found;
+}
+
+bool LacksOccupationExtra(const PlanLine& line)
+{
+    plans::TPolicyDetail bare = line, usual = line;
+    bare.Riders.clear();
+    usual.Riders.clear();
+    usual.ClassType = 0;
+    return line.ClassType > 0 && HasRate(*line.Plan(), usual) && !HasRate(*line.Plan(), bare);
 }
 }
 
@@ -363,9 +372,14 @@ QString NoRate(const PlanLine& line)
     }
     plans::TPolicyDetail open = line;
     if (!line.IsQuoted) std::erase_if(open.Riders, [](const plans::TRider& rider) { return rider.RiderPremium > 0; });    // They were typed.
-    const int rider = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0 ? RiderWithoutRate(*line.Plan(), open) : 0;
-    const QString what = rider ? QString("The tariff has no rate for the rider %1 of plan %2 at age %3 and term %4").arg(RiderShortName(rider))
-                               : QString("The tariff has no rate for plan %1 at age %2 and term %3");
+    const bool hasPlanRate = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0;
+    const plans::TRider* rider = hasPlanRate ? RiderWithoutRate(*line.Plan(), open) : nullptr;
+    if (const QString why = rider ? WhyNoYears(line, *rider) : QString(); !why.isEmpty()) return why;
+    const QString what =
+        hasPlanRate && LacksOccupationExtra(line)
+            ? QString("The tariff has no extra for occupation class %1 of plan %2 at age %3 and term %4").arg(line.ClassType)
+        : rider ? QString("The tariff has no rate for the rider %1 of plan %2 at age %3 and term %4").arg(RiderShortName(rider->RiderInternalNo))
+                : QString("The tariff has no rate for plan %1 at age %2 and term %3");
     return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(line.Age()).arg(line.Term);
 }
 

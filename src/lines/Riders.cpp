@@ -24,6 +24,15 @@ plans::TRider RiderOn(const PlanLine& line, int life, int rider)
             .HolderBirthDate = isHolder ? line.HolderBirthDate : member->BirthDate,
             .HolderSex = isHolder ? line.HolderSex : member->Sex};
 }
+
+plans::Messages ObjectionsToRider(const PlanLine& line, const plans::TRider& rider)
+{
+    plans::Messages messages = line.Plan()->ValidateRider(Without(line, rider.HolderInternalNo, rider.RiderInternalNo), rider, true);
+    // Some riders have no checks of their own, but nobody can have them for no years.
+    const plans::TRider most = MostOfRider(line, rider.HolderInternalNo, rider.RiderInternalNo);
+    if (messages.empty() && most.RiderTerm <= 0 && most.RiderSumAssured > 0) messages.push_back(riderTermNotAllowed);
+    return messages;
+}
 }
 
 bool IsWaiver(int rider) { return rider == plans::premiumWaiver || rider == plans::illnessWaiver; }
@@ -97,14 +106,18 @@ plans::Messages ObjectionsToRiders(const PlanLine& line)
 {
     plans::Messages all;
     for (const plans::TRider& rider : line.Riders) {
-        plans::Messages messages = line.Plan()->ValidateRider(Without(line, rider.HolderInternalNo, rider.RiderInternalNo), rider, true);
-        // Some riders have no checks of their own, but nobody can have them for no years.
-        const plans::TRider most = MostOfRider(line, rider.HolderInternalNo, rider.RiderInternalNo);
-        if (messages.empty() && most.RiderTerm <= 0 && most.RiderSumAssured > 0) messages.push_back(riderTermNotAllowed);
+        const plans::Messages messages = ObjectionsToRider(line, rider);
         all.insert(all.end(), messages.begin(), messages.end());
     }
     if (line.AccidentAmount >= 1 && HasRider(line, plans::accidentRider)) all.push_back(accidentCoveredTwice);
     return all;
+}
+
+QString WhyNoYears(const PlanLine& line, const plans::TRider& rider)
+{
+    const plans::TRider most = MostOfRider(line, rider.HolderInternalNo, rider.RiderInternalNo);
+    const plans::Messages messages = most.RiderTerm <= 0 ? ObjectionsToRider(line, most) : plans::Messages();
+    return messages.empty() ? QString() : GetUnderwritingRemark(messages.front());
 }
 
 void PriceRiders(PlanLine& line)

@@ -22,6 +22,11 @@ public:
     Cells& operator>>(QString& x) { return x = Normal(Type::Text, Next()).toString(), *this; }
     Cells& operator>>(QDate& x) { return x = Normal(Type::Date, Next()).toDate(), *this; }
     Cells& operator>>(Money& x) { return x = Normal(Type::Money, Next()).value<Money>(), *this; }
+    Cells& operator>>(std::optional<Money>& x)
+    {
+        if (query.isNull(at)) return x.reset(), ++at, *this;
+        return *this >> x.emplace();
+    }
     // The tables write 99 where there is no end. A newborn's policy for the whole life has a term of 100 years.
     Cells& operator>>(Years& x)
     {

@@ -2,6 +2,7 @@
 #include "plans/When.h"
 #include <QString>
 #include <algorithm>
+#include <optional>
 #include <span>
 #include <tuple>
 
@@ -43,8 +44,9 @@ struct BasicPremium {
     int Term, PremiumPayingTerm, Age, ApplicableFromYear;
     Dates Start_End;
     Range<Money> SumAssured;
-    Money Amount, Class1;
-    Years DependantAge = Any;    // in plans priced on two lives
+    Money Amount;
+    std::optional<Money> Class1;    // none: the tariff doesn't tell what an occupation costs
+    Years DependantAge = Any;       // in plans priced on two lives
     auto Key() const { return std::tie(Term, PremiumPayingTerm, Age, ApplicableFromYear, Start_End.from, SumAssured.from); }
 };
 struct CancerCoverPremium {

@@ -125,6 +125,71 @@ TEST_P(Calculators, ThePremiumPageAddsTaxAndRidersAndSaysWhatIsMissing)
     EXPECT_EQ(Calculate("tsPremium"), "stopped") << "the plan objects to so small a sum";
 }
 
+TEST_P(Calculators, ADangerousOccupationHasNoPriceWhereTheTariffLacksItsExtra)
+{
+    LoadRates();
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 35}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 5'00'000}});
+    const Money usual = page.Amount("Premium");
+    page["ClassType"] = 3;
+    EXPECT_GT(page.Amount("ClassExtra"), 0);
+    EXPECT_EQ(page.Amount("Premium"), usual + page.Amount("ClassExtra"));
+    db->Run("update BasicPremium set Class1 = null where PlanInternalNo = 814");
+    plans::ForgetTariff();
+    page["ClassType"] = 2;
+    EXPECT_FALSE(page.Has("Premium") || page.Has("ClassExtra"));
+    EXPECT_EQ(page.Text("Note"), "The tariff has no extra for occupation class 2 of plan 814 at age 35 and term 20");
+    EXPECT_EQ(Calculate("tsPremium"), page.Text("Note"));
+    page["ClassType"] = QVariant();
+    EXPECT_EQ(page.Amount("Premium"), usual);
+}
+
+// The premium that is shown is then that without the rider.
+TEST_P(Calculators, ALifeTooOldOrTooYoungForARiderIsToldSo)
+{
+    LoadRates();
+    const struct {
+        int plan, age, term;
+        Values rider;
+        const char *person, *name, *why;
+    } cases[] = {
+        {832,
+         10,
+         15,
+         {{"PremiumWaiver", true}, {"ProposerAge", 57}},
+         "ProposerAge",
+         "PWB",
+         "The age of the proposer is outside the limits of the Premium Waiver Benefit."},
+        {814, 17, 20, {{"TermRider", true}, {"TermRiderAmount", 2'00'000}}, "Age", "NTR", "The person insured is younger than the rider allows."}};
+    for (const auto& c : cases) {
+        pages.Refresh();
+        const Row page = Page("tsPremium");
+        Enter(page, {{"Age", c.age}, {"PlanInternalNo", c.plan}, {"Term", c.term}, {"SumAssured", 5'00'000}});
+        const Money bare = page.Amount("Premium");
+        ASSERT_GT(bare, 0) << c.plan;
+        Enter(page, c.rider);
+        EXPECT_EQ(page.Amount("Premium"), bare) << c.plan;
+        EXPECT_EQ(page.Text("Note"), QString("Without the rider %1: %2").arg(c.name, c.why));
+        EXPECT_EQ(Calculate("tsPremium"), c.why);
+        page[c.person] = 40;
+        EXPECT_GT(page.Amount("Premium"), bare) << c.plan;
+        EXPECT_EQ(page.Text("Note"), "");
+        EXPECT_EQ(Calculate("tsPremium"), "") << answers.said.join('\n').toStdString();
+    }
+}
+
+TEST_P(Calculators, ATermRiderAboveTheSumAssuredIsObjectedTo)
+{
+    LoadRates();
+    const Row page = Page("tsPremium");
+    Enter(page, {{"Age", 35}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 5'00'000}, {"TermRider", true}});
+    for (const auto& [amount, objection] : {std::pair(5'00'000, ""), {10'00'000, "stopped"}}) {
+        page["TermRiderAmount"] = amount;
+        EXPECT_EQ(Calculate("tsPremium"), objection) << answers.said.join('\n').toStdString();
+    }
+    EXPECT_TRUE(answers.said.last().contains("basic sum assured")) << answers.said.last().toStdString();
+}
+
 TEST_P(Calculators, AskForAccidentCoverWhereThePlanHasSome)
 {
     for (const char* name : {"tsPremium", "tsBackDate"}) {
@@ -647,6 +712,20 @@ TEST_P(CalculatorOnPolicies, AccidentsAreCoveredOnce)
     db.Run("delete from PolicyProposalRider where PolicyProposalRiderInternalNo = 98");    // Other tests read the book, too.
     db.Run("update PolicyProposal set AccidentAmount = :amount where PolicyPropInternalNo = :key",
            {{"amount", QVariant::fromValue(amount)}, {"key", key}});
+}
+
+// Its sum isn't one that the plan sells.
+TEST_P(CalculatorOnPolicies, APolicyKeepsTheTermRiderThatItWasSoldWith)
+{
+    Answers answers;
+    Calculator pages(db);
+    EntityModule& module = PageOf(pages, "tsPremium");
+    pages.ShowPolicy(db.Int("select min(PolicyPropInternalNo) from PolicyProposal where PlanInternalNo = 149 and PolicyPropInternalNo in "
+                            "(select PolicyPropInternalNo from PolicyProposalRider)"));
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "") << answers.said.join('\n').toStdString();
+    const Row page = module.Set().Current();
+    page["TermRiderAmount"] = page.Amount("TermRiderAmount") + 1'000;
+    EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "stopped");
 }
 
 // The family of a health policy and an accident cover that the plan has without being asked belong to the price.

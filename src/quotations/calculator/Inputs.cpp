@@ -279,10 +279,11 @@ void RefuseNegative(Row page, std::initializer_list<const char*> amounts)
     for (const char* amount : amounts) Refuse(page.Amount(amount) < 0, "An amount can't be less than 0", amount);
 }
 
-void ValidateWithPlan(const lines::PlanLine& line)
+void ValidateWithPlan(const lines::PlanLine& line, const plans::Messages& toRiders)
 {
     QStringList remarks;
-    for (const int message : line.Plan()->ValidatePolicy(line)) remarks << Tr(GetUnderwritingRemark(message));
+    for (const plans::Messages& messages : {line.Plan()->ValidatePolicy(line), toRiders})
+        for (const int message : messages) remarks << Tr(GetUnderwritingRemark(message));
     remarks.removeDuplicates();
     if (remarks.isEmpty()) return;
     ask->Show("Underwriting Warning", remarks);

@@ -47,6 +47,6 @@ bool HasAll(Row page, const Needs& needs);
 void Require(Row page, const Needs& needs, const QStringList& more = {});
 void RefuseNegative(Row page, std::initializer_list<const char*> amounts);
 // Shows what the plan objects to, and then stops.
-void ValidateWithPlan(const lines::PlanLine& line);
+void ValidateWithPlan(const lines::PlanLine& line, const plans::Messages& toRiders = {});
 
 }

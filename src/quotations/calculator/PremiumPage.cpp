@@ -41,6 +41,8 @@ bool NeedsProposer(Row page)
     return page.Bit("PremiumWaiver") || (plan && plan->traits.switches.FRatesByTwoAges) || (page.Bit("TermRider") && !TakesTermRiderAmount(page));
 }
 
+bool HasBox(int rider) { return rider == plans::termRider || rider == plans::newTermRider || rider == plans::premiumWaiver; }
+
 // The riders of the loaded policy that the page has no box for: "12:500000,7:9048".
 std::vector<plans::TRider> OtherRiders(Row page)
 {
@@ -91,6 +93,21 @@ PlanLine InputOf(Row page)
     SetBonusRates(line);
     line.Riders = ChosenRiders(page, line);
     return line;
+}
+
+// The page prices the plan without the riders that its lives can't have, and tells why.
+QStringList LeaveOutRefusedRiders(PlanLine& line)
+{
+    QStringList notes;
+    const PlanLine chosen = line;
+    line.Riders.clear();
+    for (const plans::TRider& rider : chosen.Riders) {
+        if (const QString why = WhyNoYears(chosen, rider); why.isEmpty())
+            line.Riders.push_back(rider);
+        else
+            notes << Tr("Without the rider %1: %2").arg(RiderShortName(rider.RiderInternalNo), Tr(why));
+    }
+    return notes;
 }
 
 // A unit-linked plan sells the sums that fit the premium.
@@ -167,11 +184,12 @@ void ShowFigures(Row page)
     const bool isUsualSum = !page.Has("PolicyPropInternalNo") && !IsTyped(page, "SumAssured");
     if (complete && ClientChoosesPremium(*line.Plan()) && isUsualSum && WokeAny(page, {"Term", "PremiumPayiTerm", "BirthDate", "Age"}))
         line.SumAssured = 0;
-    const bool asked = complete && HasAmount(page, line);
-    const std::optional<PlanLine> priced = asked ? Price(line, GivenOf(page, line)) : std::nullopt;
     QStringList others;
     for (const plans::TRider& rider : OtherRiders(page))
         others << Tr(GetRiderName(rider.RiderInternalNo)) + " : " + FormatAmount("#,0", rider.RiderSumAssured);
+    if (complete) others << LeaveOutRefusedRiders(line);
+    const bool asked = complete && HasAmount(page, line);
+    const std::optional<PlanLine> priced = asked ? Price(line, GivenOf(page, line)) : std::nullopt;
     page["MaturityDate"] = complete ? MaturityDate(line) : QDate();
     const bool pension = priced && IsPension(*line.Plan());
     page["MaturityAmount"] = QVariant();
@@ -197,7 +215,18 @@ void ShowFigures(Row page)
     PlanLine healthy = priced.value_or(line);
     healthy.ClassType = 0;
     const std::optional<PlanLine> without = priced && line.ClassType ? Price(healthy) : std::nullopt;
-    page["ClassExtra"] = without ? std::max(WithTax(*priced) - WithTax(*without), Money()) : Money();
+    page["ClassExtra"] = !priced   ? QVariant()
+                         : without ? QVariant::fromValue(std::max(WithTax(*priced) - WithTax(*without), Money()))
+                                   : QVariant::fromValue(Money());
+}
+
+// A policy on record keeps the riders that it was sold with until the user changes them.
+plans::Messages ObjectionsToChosenRiders(Row page, PlanLine line)
+{
+    const QStringList choices{"SumAssured", "TermRider", "TermRiderAmount", "PremiumWaiver"};
+    if (std::ranges::none_of(choices, [&](const QString& choice) { return IsTyped(page, choice); })) return {};
+    std::erase_if(line.Riders, [](const plans::TRider& rider) { return !HasBox(rider.RiderInternalNo); });
+    return ObjectionsToRiders(line);
 }
 
 void Calculate(Row page)
@@ -211,14 +240,16 @@ void Calculate(Row page)
     Require(page, needs);
     const PlanLine line = InputOf(page), priced = Priced(line, GivenOf(page, line));
     if (IsTyped(page, "AccidentAmount")) CheckAccidentForSum(priced);
-    ValidateWithPlan(priced);
+    ValidateWithPlan(priced, ObjectionsToChosenRiders(page, priced));
     for (const plans::TRider& rider : priced.Riders) Refuse(rider.RiderPremium <= 0, "The tariff has no rate for this rider");
 }
 
 void ShowWorking(Row page, bool ofAnnuity)
 {
     if (!HasAll(page, terms)) return;
-    const PlanLine line = InputOf(page), priced = Price(line, GivenOf(page, line)).value_or(line);
+    PlanLine line = InputOf(page);
+    LeaveOutRefusedRiders(line);
+    const PlanLine priced = Price(line, GivenOf(page, line)).value_or(line);
     ask->Show("Premium Calculation", ofAnnuity ? AnnuityWorking(priced) : PremiumWorking(priced));
 }
 
@@ -235,8 +266,7 @@ void Load(Row page, const TdmPolicy& policy)
     page["PremiumWaiver"] = rider([](int no) { return no == plans::premiumWaiver; }) != policy.Riders.end();
     QStringList others;
     for (const plans::TRider& one : policy.Riders)
-        if (!std::ranges::count(std::array{plans::termRider, plans::newTermRider, plans::premiumWaiver}, one.RiderInternalNo))
-            others << QString::number(one.RiderInternalNo) + ':' + one.RiderSumAssured.ToText();
+        if (!HasBox(one.RiderInternalNo)) others << QString::number(one.RiderInternalNo) + ':' + one.RiderSumAssured.ToText();
     page["OtherRiders"] = others.join(',');
 }
 
