@@ -174,15 +174,15 @@ void WorkBook::DropUnselectedAgencies()
 {
     for (WorkFamily& family : families) family.dropped = false;
     for (WorkMember& member : members) member.dropped = false;
-    for (WorkPolicy& policy : policies) {
-        policy.dropped = !agencies[policy.agency].Selected;
-        members[policy.holder].dropped |= policy.dropped;
-    }
-    for (const WorkPolicy& policy : policies)
-        for (const int member : {policy.holder, policy.proposer, policy.jointHolder})
-            if (member != none && !policy.dropped) members[member].dropped = false;
-    for (const WorkMember& member : members) families[member.family].dropped |= member.dropped;
-    for (const WorkMember& member : members) families[member.family].dropped &= member.dropped;
+    for (WorkPolicy& policy : policies) policy.dropped = !agencies[policy.agency].Selected;
+    for (const bool dropped : {true, false})    // One policy that remains is enough.
+        for (const WorkPolicy& policy : policies)
+            for (const int member : {policy.holder, policy.proposer, policy.jointHolder})
+                if (member != none && policy.dropped == dropped) members[member].dropped = families[members[member].family].dropped = dropped;
+    // A stored family may have other policies, so it is left out only if the source has nobody else of it.
+    for (const WorkMember& member : members)
+        if (families[member.family].stored && !member.dropped) families[member.family].dropped = false;
+    for (WorkMember& member : members) member.dropped = families[member.family].dropped;
     for (const WorkMember& member : members) families[member.family].Checked = false;
     for (const WorkMember& member : members) families[member.family].Checked |= member.IsSaved();
 }

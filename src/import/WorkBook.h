@@ -134,7 +134,7 @@ struct WorkBook {
     bool IsDoubtful(const WorkPolicy& policy) const;
 
     // ---- The user's corrections. Each throws a DatabaseError if it can't be made.
-    // Leaves out the policies of the new agencies that are not selected, and the members and families that are there only for them.
+    // Leaves out the policies of the new agencies that are not selected, and the families that have no other. All others stay whole.
     void DropUnselectedAgencies();
     // A tick goes to all below the row, and to those above it if it is set. A family has one only while a member of it is saved.
     enum Level { Family, Member, Policy };

@@ -856,6 +856,48 @@ TEST_P(Imports, SavesOnlyWhatIsTickedAndMakesProspectsClients)
                 ElementsAre("1980-05-17|1|2003-05-01|5822000001|5 Lake View|020-1"));
 }
 
+// Other programs also bring people without a policy.
+TEST_P(Imports, WithoutAnAgencyAFamilyStaysWholeOrGoesWhole)
+{
+    RaiseKeyCounters(*db);
+    const auto save = [&](WorkBook book) {
+        for (WorkAgency& agency : book.agencies) agency.Selected = agency.stored || agency.AgencyCode == "0123A";
+        book.DropUnselectedAgencies();
+        SaveImport(book);
+        return RowsOf(*db, "select f.Name, m.Name from Member m join Family f using (FamilyInternalNo) where f.Name <> 'Patil' order by 1, "
+                           "MemberInternalNo");
+    };
+    const QString none = "NONE", other = "OTHER";
+    const std::vector<DataLine> people{{.holder = "DEEPAK JOSHI", .agency = other},
+                                       {.holder = "LATA JOSHI"},
+                                       {.holder = "RAVI JOSHI", .agency = none},
+                                       {.holder = "VIJAY MORE", .add1 = "7 LAKE VIEW", .agency = other},
+                                       {.holder = "MEENA MORE", .add1 = "7 LAKE VIEW", .agency = none},
+                                       {.holder = "KIRAN SHAH", .add1 = "9 HILL ROAD", .agency = none},
+                                       {.holder = "OM JOSHI", .agency = none}};
+    const auto read = [&](size_t count) {
+        std::vector<DataLine> lines(people.begin(), people.begin() + std::ptrdiff_t(count));
+        for (size_t i = 0; i < count; ++i) lines[i].policyNo = lines[i].agency == none ? none : QString::number(i + 1);
+        OtherBook book = ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines)));
+        std::erase_if(book.policies.rows, [&](const QStringList& row) { return book.policies.Text(row, "PolicyNo") == none; });
+        return Analyse(book);
+    };
+    QStringList saved{"Deepak Joshi|Deepak Joshi", "Deepak Joshi|Lata Joshi", "Deepak Joshi|Ravi Joshi", "Kiran Shah|Kiran Shah"};
+    EXPECT_EQ(save(read(6)), saved);
+    saved.insert(3, "Deepak Joshi|Om Joshi");
+    EXPECT_EQ(save(read(7)), saved) << "his family's other policies are stored";
+
+    const auto comes = [&](const DataLine& line) {
+        WorkBook book = Read({line});
+        book.agencies.back().Selected = false;
+        book.DropUnselectedAgencies();
+        return std::ranges::any_of(book.members, &WorkMember::IsSaved) || std::ranges::any_of(book.families, &WorkFamily::IsSaved);
+    };
+    EXPECT_FALSE(comes({.policyNo = "20", .holder = "SUNIL RAO ON THE LIFE OF USHA RAO", .add1 = "99 ELSEWHERE", .plan = 89, .agency = other}))
+        << "neither of the two lives";
+    EXPECT_FALSE(comes({.policyNo = "1", .holder = "DEEPAK JOSHI", .agency = other})) << "of a stored family there is nothing new to see";
+}
+
 // Her first policy puts her into a family of the book, whose address the file writes in its own way.
 TEST_P(Imports, AProspectWhoJoinsAFamilyKeepsHerAddressAndNumbers)
 {
