@@ -1153,6 +1153,25 @@ TEST_P(Imports, ASmallerSumIsThatOfTheRidersToo)
     EXPECT_EQ(riders(), "2|2562|350 1|500000|350") << "a term rider of then covers twice the sum, a waiver the premium";
 }
 
+TEST_P(Imports, AWrongSumOfAFamilysHealthPolicyLeavesThePrincipalHisOwn)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .commencement = {2016, 3, 15}, .plan = 904, .sumAssured = 200'000};
+    SaveImport(Read({line}));
+    Put(*db, "PolicyProposalHolder",
+        {{"PolicyProposalHolderInternalNo", 99'999},
+         {"PolicyPropInternalNo", db->Int("select PolicyPropInternalNo from PolicyProposal")},
+         {"Relationship", "S"},
+         {"SumAssured", 100'000}});
+    db->Run("update PolicyProposal set SumAssured = 300000");
+    for (const auto& [sum, principal] : {std::pair{400'000, 300'000}, {40'000, 300'000}, {300'000, 200'000}}) {
+        line.sumAssured = sum;
+        line.paise += 1'000;
+        SaveImport(Read({line}));
+        EXPECT_EQ(db->Int("select SumAssured from PolicyProposalHolder where Relationship = 'P'"), principal) << sum;
+    }
+}
+
 // As the user may correct it in the tree.
 TEST_P(Imports, AnotherModeBringsItsTermsAndNeedsItsDueDate)
 {
