@@ -203,15 +203,26 @@ void Grid::Remember()
 {
     const QStringList marks = Marks();
     const int row = Current() ? lines->At(table->Current()).index : -1, tick = table->TickColumn();
-    place = {marks.value(row), row, table->Current(), std::max(0, table->currentIndex().column()), table->verticalScrollBar()->value(), {}};
+    place = {{}, row, table->Current(), std::max(0, table->currentIndex().column()), table->verticalScrollBar()->value(), {}};
+    for (int line = table->Current(); row >= 0 && !marks.isEmpty() && line < lines->Count(); ++line)
+        if (lines->At(line).kind == Lines::Record) place.marks << marks.value(lines->At(line).index);
     for (int i = 0; tick >= 0 && i < marks.size(); ++i)
         if (lines->Value(i, tick).toBool()) place.ticked << marks[i];
 }
 
+// Where the chosen row is gone, the next one below it takes its place. Its line may be higher now, since others can have gone above it.
+static int FirstLeft(const QStringList& wanted, const QStringList& marks)
+{
+    if (const qsizetype row = marks.indexOf(wanted[0]); row >= 0) return int(row);
+    const QSet<QString> left(marks.begin(), marks.end());
+    const auto next = std::ranges::find_if(wanted, [&](const QString& mark) { return left.contains(mark); });
+    return next == wanted.end() ? -1 : int(marks.indexOf(*next));
+}
+
 void Grid::Return()
 {
-    const QStringList marks = place.mark.isEmpty() && place.ticked.isEmpty() ? QStringList() : Marks();
-    const int row = place.mark.isEmpty() ? place.row : int(marks.indexOf(place.mark));
+    const QStringList marks = place.marks.isEmpty() && place.ticked.isEmpty() ? QStringList() : Marks();
+    const int row = place.marks.isEmpty() ? place.row : FirstLeft(place.marks, marks);
     for (int i = 0; !place.ticked.isEmpty() && i < marks.size(); ++i)
         if (place.ticked.contains(marks[i])) lines->Set()->At(i).Set(lines->Columns()[size_t(table->TickColumn())].column, true);
     int line = row < 0 ? -1 : lines->LineOf(row);

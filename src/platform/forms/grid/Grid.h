@@ -79,7 +79,7 @@ private:
     QStringList keyColumns;
     QString keptAs;
     struct {
-        QString mark;
+        QStringList marks;    // of the chosen row and those below it
         int row = -1, line = -1, column = 0, top = 0;
         QSet<QString> ticked;
     } place;

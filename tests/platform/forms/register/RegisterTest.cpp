@@ -280,6 +280,23 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
+TEST_F(RegisterPage, AfterADeleteTheNextRowIsChosen)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    page->findChild<RegisterFilter*>()->ChooseAll();
+    auto* grid = page->findChild<Grid*>();
+    RecordSet& all = *grid->Shown().Set();
+    const auto remove = [&](const QStringList& names) {
+        for (const QString& name : names) all.Find({{"ShortCaption", name}}).Set("Delete", true);
+        grid->GoTo(all.Find({{"ShortCaption", names.last()}}));
+        Click(*page, "&Delete");
+        return grid->Current().Text("ShortCaption");
+    };
+    EXPECT_EQ(remove({"Anniversary", "Birthday"}), "Pay on time") << "whatever went above it";
+    EXPECT_EQ(remove({"Appreciation", "Thank you"}), "Pay on time") << "the last one that is left";
+}
+
 // A presentation stands on a row for each of its plans.
 static Entity CaptionOnTwoRows()
 {
