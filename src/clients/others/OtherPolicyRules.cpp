@@ -42,18 +42,29 @@ void FollowCompany(Row p)
     if (p.IsNew() && p.Woke("CompanyShortName")) FillIn(p, "AgencyInternalNo", agencies.size() == 1 ? agencies.front().second : QVariant());
 }
 
-// A general insurer's policy is renewed on the day of its commencement, also where renewals are deposited. A reminder on another day was typed.
+// A general insurer's policy is renewed on the day of its commencement, also where renewals are deposited. They stay in their years, as some agents
+// move the commencement on with each renewal. If its year was wrong, theirs were, too: the last deposit paid the premium nearest to its day. A
+// reminder on another day was typed.
 void MoveRenewals(Row p)
 {
     const QDate before = p.In("InsuranceTransaction").Before("Date").toDate(), now = Commencement(p);
     if (!before.isValid() || !now.isValid()) return;
+    std::vector<Row> paid = p.Lines("OtherPolicyPremium").Rows();
+    std::erase_if(paid, [](Row due) { return !due.Has(depositKey); });
+    const auto storedDue = [](Row due) { return due.Before("DueDate").toDate(); };
+    int years = 0;
+    if (const auto last = std::ranges::max_element(paid, {}, storedDue); last != paid.end() && last->Has("DepositDate")) {
+        const QDate due = ledger::MovedIn("Y", storedDue(*last), before, now);
+        const int most = ledger::MonthsSkipped("Y", before, now) / 12;
+        years = std::clamp(GetNearestDueDate("Y", due, last->Date("DepositDate")).year() - due.year(), std::min(most, 0), std::max(most, 0));
+    }
     const auto move = [&](Row row, const char* column) {
         const QDate due = row.Before(column).toDate();
-        if (due.isValid() && ledger::IsDueIn("Y", due, before)) row[column] = now == before ? due : ledger::MovedIn("Y", due, before, now);
+        if (due.isValid() && ledger::IsDueIn("Y", due, before))
+            row[column] = now == before ? due : ledger::MovedIn("Y", due.addYears(years), before, now);
     };
     move(p, "LastUnPaidPremium");
-    for (const Row& due : p.Lines("OtherPolicyPremium").Rows())
-        if (due.Has(depositKey)) move(due, "DueDate");
+    for (const Row& due : paid) move(due, "DueDate");
 }
 
 // Those that the ledger has added to a paid policy while another company was entered by mistake.

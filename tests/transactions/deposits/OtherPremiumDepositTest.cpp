@@ -182,6 +182,28 @@ TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
     EXPECT_EQ(Stored(dues), QStringList("25/10/2025"));
 }
 
+// The day of the deposit tells which year's renewal it paid, whether the year of the commencement was a slip or the agent moves it on.
+TEST_P(OtherInsurers, ACorrectedYearAsksForNoRenewalThatWasPaid)
+{
+    const std::vector<std::tuple<QDate, QDate, QDate, QString>> cases{
+        {QDate(2024, 12, 17), QDate(2025, 12, 17), QDate(2026, 12, 15), "17/12/2027"},    // typed too early
+        {QDate(2022, 12, 17), QDate(2024, 12, 17), QDate(2025, 12, 15), "17/12/2026"},
+        {QDate(2025, 12, 17), QDate(2024, 12, 17), QDate(2025, 12, 15), "17/12/2026"},     // too late
+        {QDate(2024, 12, 17), QDate(2025, 12, 17), QDate(2025, 12, 15), "17/12/2026"},     // moved on
+        {QDate(2024, 12, 17), QDate(2024, 12, 27), QDate(2026, 10, 15), "27/12/2026"}};    // paid late
+    for (const auto& [typed, right, paid, next] : cases) {
+        Begin(policy, Usual("GIC"));
+        Fill(policy, {{"PolicyNo", FormatDate(typed) + paid.toString("yyMM")}, {"Date", typed}});
+        EXPECT_EQ(Save(policy), "");
+        Add(OtherPremiumDeposit(), {{"Date", paid}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}});
+        policy.FormShowRecord(policy.Key());
+        Fill(policy, {{"Date", right}});
+        EXPECT_EQ(Save(policy), "");
+        EXPECT_EQ(Stored("select LastUnPaidPremium from OtherPolicy order by OtherPolicyInternalNo desc limit 1"), QStringList(next))
+            << qPrintable(FormatDate(right));
+    }
+}
+
 // A motor policy may be sold for three years. Its own premiums come first.
 TEST_P(OtherInsurers, ALongerGeneralInsuranceIsRenewedAfterItsOwnPremiums)
 {
