@@ -67,13 +67,29 @@ void MoveRenewals(Row p)
     for (const Row& due : paid) move(due, "DueDate");
 }
 
+// Only general insurers' policies have premiums behind the paying term.
+bool IsRenewal(Row p, Row due)
+{
+    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
+    return end.isValid() && due.Date("DueDate") >= end;
+}
+
 // Those that the ledger has added to a paid policy while another company was entered by mistake.
 void DropRenewals(Row p)
 {
     RecordSet& dues = p.Lines("OtherPolicyPremium");
-    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
     for (const Row& due : dues.Rows())
-        if (!due.Has(depositKey) && end.isValid() && due.Date("DueDate") >= end) dues.Remove(due);
+        if (!due.Has(depositKey) && IsRenewal(p, due)) dues.Remove(due);
+}
+
+// One that was paid stays with its deposit, which also locks the terms. So no further premium falls due with the right company.
+void AskOfPaidRenewals(Row p)
+{
+    if (p.Before("CompanyShortName") != "GIC" || IsGeneralInsurance(p)) return;
+    if (std::ranges::any_of(p.Lines("OtherPolicyPremium").Rows(), [&](Row due) { return due.Has(depositKey) && IsRenewal(p, due); }) &&
+        !ask->MayLose("A renewal of this general insurance was paid. With another company no further premium falls due, unless you delete its "
+                      "Premium Deposit first. Do you want to save the record all the same?"))
+        throw Abort{};
 }
 
 // A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds. The schedule can't change under
@@ -170,4 +186,5 @@ void CheckOtherPolicy(Row p)
     CheckLifeAssured(p);
     Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");
     if (Commencement(p) > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(Commencement(p));
+    AskOfPaidRenewals(p);
 }

@@ -238,6 +238,27 @@ TEST_P(OtherInsurers, NoRenewalStaysOfAGeneralInsurerEnteredByMistake)
     EXPECT_EQ(dues(), before);
 }
 
+// The terms of a recurring deposit, entered as general insurance, are locked once a renewal is paid.
+TEST_P(OtherInsurers, APaidRenewalGoesBeforeTheCompanyIsPutRight)
+{
+    Begin(policy, Usual("GIC"));
+    EXPECT_EQ(Save(policy), "");
+    const int paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 10, 14)}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}});
+    const auto putRight = [&] {
+        policy.FormShowRecord(policy.Key());
+        Fill(policy, {{"CompanyShortName", "PST"}});
+    };
+    putRight();
+    answers.yes = false;
+    EXPECT_EQ(Save(policy), "stopped");
+    EXPECT_TRUE(answers.said.join('|').contains("unless you delete its Premium Deposit first"));
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), paid), "");
+    putRight();
+    Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 5}, {"Mode", "Y"}, {"LastUnPaidPremium", QDate(2025, 10, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Dues().size(), 4);
+}
+
 // Here it is paid a week before the day of the commencement.
 TEST_P(OtherInsurers, TheLastPremiumStaysTheLastUnderDeposits)
 {
