@@ -51,6 +51,16 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
     EXPECT_EQ(Dues().mid(4), QStringList({"15/01/2026 1000 20/01/2026", "15/04/2026 1200 ", "15/07/2026 1200 "}));
 }
 
+TEST_P(OtherInsurers, ADepositTellsAPaidPremiumThatWasPutRight)
+{
+    const int key = AddQuarterly();
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}});
+    policy.FormShowRecord(key);
+    policy.Set("OtherPolicyPremium").At(1)["Premium"] = 1'100.50;
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Stored("select PremiumAmount from OtherPremiumDeposit"), QStringList("2100.5"));
+}
+
 TEST_P(OtherInsurers, TheOnlyAgencyThatMayHaveSoldAPolicyIsFilledIn)
 {
     const auto filledIn = [&] {
