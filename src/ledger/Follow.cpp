@@ -205,6 +205,16 @@ void FollowNumber(Database& db, Row row)
     db.Tell({"SMSQueue"});
 }
 
+// A premium of another insurer that was paid is put right in its policy: the deposit has told the wrong amount, too.
+void FollowPaidPremium(Database& db, Row due)
+{
+    if (due.IsNew() || due.IsRemoved() || !Touched(due, "Premium") || !due.Has("OtherPremiumDepositInternalNo")) return;
+    Belongings deposits(db, "OtherPremiumDeposit", "OtherPremiumDepositInternalNo", {due.Int("OtherPremiumDepositInternalNo")});
+    for (const Row& deposit : deposits.Rows())
+        deposit["PremiumAmount"] = deposit.Amount("PremiumAmount") + due.Amount("Premium") - due.Before("Premium").value<Money>();
+    Write(db, {&deposits});
+}
+
 // Policies carry the codes of their agency. Those that were typed for a policy itself stay.
 void FollowAgency(Database& db, Row agency)
 {
@@ -246,7 +256,7 @@ const struct Watch {
     {"InterestPayment",     "PLD", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
     {"LoanInterestDue",     "-",   "LoanInternalNo",        PostLoans,         nullptr,         nullptr},
     {"OtherPolicy",         "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
-    {"OtherPolicyPremium",  "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
+    {"OtherPolicyPremium",  "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         FollowPaidPremium},
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},

@@ -42,27 +42,54 @@ void FollowCompany(Row p)
     if (p.IsNew() && p.Woke("CompanyShortName")) FillIn(p, "AgencyInternalNo", agencies.size() == 1 ? agencies.front().second : QVariant());
 }
 
-// A general insurer's policy is renewed on the day of its commencement, also where renewals are deposited. A reminder on another day was typed.
+// A general insurer's policy is renewed on the day of its commencement, also where renewals are deposited. They stay in their years, as some agents
+// move the commencement on with each renewal. If its year was wrong, theirs were, too: the last deposit paid the premium nearest to its day. A
+// reminder on another day was typed.
 void MoveRenewals(Row p)
 {
     const QDate before = p.In("InsuranceTransaction").Before("Date").toDate(), now = Commencement(p);
     if (!before.isValid() || !now.isValid()) return;
+    std::vector<Row> paid = p.Lines("OtherPolicyPremium").Rows();
+    std::erase_if(paid, [](Row due) { return !due.Has(depositKey); });
+    const auto storedDue = [](Row due) { return due.Before("DueDate").toDate(); };
+    int years = 0;
+    if (const auto last = std::ranges::max_element(paid, {}, storedDue); last != paid.end() && last->Has("DepositDate")) {
+        const QDate due = ledger::MovedIn("Y", storedDue(*last), before, now);
+        const int most = ledger::MonthsSkipped("Y", before, now) / 12;
+        years = std::clamp(GetNearestDueDate("Y", due, last->Date("DepositDate")).year() - due.year(), std::min(most, 0), std::max(most, 0));
+    }
     const auto move = [&](Row row, const char* column) {
         const QDate due = row.Before(column).toDate();
-        if (due.isValid() && ledger::IsDueIn("Y", due, before)) row[column] = now == before ? due : ledger::MovedIn("Y", due, before, now);
+        if (due.isValid() && ledger::IsDueIn("Y", due, before))
+            row[column] = now == before ? due : ledger::MovedIn("Y", due.addYears(years), before, now);
     };
     move(p, "LastUnPaidPremium");
-    for (const Row& due : p.Lines("OtherPolicyPremium").Rows())
-        if (due.Has(depositKey)) move(due, "DueDate");
+    for (const Row& due : paid) move(due, "DueDate");
+}
+
+// Only general insurers' policies have premiums behind the paying term.
+bool IsRenewal(Row p, Row due)
+{
+    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
+    return end.isValid() && due.Date("DueDate") >= end;
 }
 
 // Those that the ledger has added to a paid policy while another company was entered by mistake.
 void DropRenewals(Row p)
 {
     RecordSet& dues = p.Lines("OtherPolicyPremium");
-    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
     for (const Row& due : dues.Rows())
-        if (!due.Has(depositKey) && end.isValid() && due.Date("DueDate") >= end) dues.Remove(due);
+        if (!due.Has(depositKey) && IsRenewal(p, due)) dues.Remove(due);
+}
+
+// One that was paid stays with its deposit, which also locks the terms. So no further premium falls due with the right company.
+void AskOfPaidRenewals(Row p)
+{
+    if (p.Before("CompanyShortName") != "GIC" || IsGeneralInsurance(p)) return;
+    if (std::ranges::any_of(p.Lines("OtherPolicyPremium").Rows(), [&](Row due) { return due.Has(depositKey) && IsRenewal(p, due); }) &&
+        !ask->MayLose("A renewal of this general insurance was paid. With another company no further premium falls due, unless you delete its "
+                      "Premium Deposit first. Do you want to save the record all the same?"))
+        throw Abort{};
 }
 
 // A general insurer's policy runs for a year, and is reminded of then. With another company none of this holds. The schedule can't change under
@@ -159,4 +186,5 @@ void CheckOtherPolicy(Row p)
     CheckLifeAssured(p);
     Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");
     if (Commencement(p) > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(Commencement(p));
+    AskOfPaidRenewals(p);
 }

@@ -51,6 +51,16 @@ TEST_P(OtherInsurers, ANewPremiumReplacesOnlyTheUnpaidDues)
     EXPECT_EQ(Dues().mid(4), QStringList({"15/01/2026 1000 20/01/2026", "15/04/2026 1200 ", "15/07/2026 1200 "}));
 }
 
+TEST_P(OtherInsurers, ADepositTellsAPaidPremiumThatWasPutRight)
+{
+    const int key = AddQuarterly();
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}});
+    policy.FormShowRecord(key);
+    policy.Set("OtherPolicyPremium").At(1)["Premium"] = 1'100.50;
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Stored("select PremiumAmount from OtherPremiumDeposit"), QStringList("2100.5"));
+}
+
 TEST_P(OtherInsurers, TheOnlyAgencyThatMayHaveSoldAPolicyIsFilledIn)
 {
     const auto filledIn = [&] {
@@ -182,6 +192,28 @@ TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
     EXPECT_EQ(Stored(dues), QStringList("25/10/2025"));
 }
 
+// The day of the deposit tells which year's renewal it paid, whether the year of the commencement was a slip or the agent moves it on.
+TEST_P(OtherInsurers, ACorrectedYearAsksForNoRenewalThatWasPaid)
+{
+    const std::vector<std::tuple<QDate, QDate, QDate, QString>> cases{
+        {QDate(2024, 12, 17), QDate(2025, 12, 17), QDate(2026, 12, 15), "17/12/2027"},    // typed too early
+        {QDate(2022, 12, 17), QDate(2024, 12, 17), QDate(2025, 12, 15), "17/12/2026"},
+        {QDate(2025, 12, 17), QDate(2024, 12, 17), QDate(2025, 12, 15), "17/12/2026"},     // too late
+        {QDate(2024, 12, 17), QDate(2025, 12, 17), QDate(2025, 12, 15), "17/12/2026"},     // moved on
+        {QDate(2024, 12, 17), QDate(2024, 12, 27), QDate(2026, 10, 15), "27/12/2026"}};    // paid late
+    for (const auto& [typed, right, paid, next] : cases) {
+        Begin(policy, Usual("GIC"));
+        Fill(policy, {{"PolicyNo", FormatDate(typed) + paid.toString("yyMM")}, {"Date", typed}});
+        EXPECT_EQ(Save(policy), "");
+        Add(OtherPremiumDeposit(), {{"Date", paid}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}});
+        policy.FormShowRecord(policy.Key());
+        Fill(policy, {{"Date", right}});
+        EXPECT_EQ(Save(policy), "");
+        EXPECT_EQ(Stored("select LastUnPaidPremium from OtherPolicy order by OtherPolicyInternalNo desc limit 1"), QStringList(next))
+            << qPrintable(FormatDate(right));
+    }
+}
+
 // A motor policy may be sold for three years. Its own premiums come first.
 TEST_P(OtherInsurers, ALongerGeneralInsuranceIsRenewedAfterItsOwnPremiums)
 {
@@ -214,6 +246,27 @@ TEST_P(OtherInsurers, NoRenewalStaysOfAGeneralInsurerEnteredByMistake)
         EXPECT_EQ(Save(policy), "");
     }
     EXPECT_EQ(dues(), before);
+}
+
+// The terms of a recurring deposit, entered as general insurance, are locked once a renewal is paid.
+TEST_P(OtherInsurers, APaidRenewalGoesBeforeTheCompanyIsPutRight)
+{
+    Begin(policy, Usual("GIC"));
+    EXPECT_EQ(Save(policy), "");
+    const int paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 10, 14)}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}});
+    const auto putRight = [&] {
+        policy.FormShowRecord(policy.Key());
+        Fill(policy, {{"CompanyShortName", "PST"}});
+    };
+    putRight();
+    answers.yes = false;
+    EXPECT_EQ(Save(policy), "stopped");
+    EXPECT_TRUE(answers.said.join('|').contains("unless you delete its Premium Deposit first"));
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), paid), "");
+    putRight();
+    Fill(policy, {{"Term", 5}, {"PremiumPayiTerm", 5}, {"Mode", "Y"}, {"LastUnPaidPremium", QDate(2025, 10, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Dues().size(), 4);
 }
 
 // Here it is paid a week before the day of the commencement.
