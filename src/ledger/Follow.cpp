@@ -297,6 +297,14 @@ bool ConcernsDeaths(Row row)
            (!row.IsNew() && std::ranges::any_of(lives, [&](const auto& life) { return IsReplaced(row, life); }));
 }
 
+bool IsCovered(Database& db, int policy, int member)
+{
+    return db.Int("select count(*) from PolicyProposal as p where p.PolicyPropInternalNo = :policy and (p.HolderInternalNo = :member or "
+                  "p.JointHolderInternalNo = :member or exists (select 1 from PolicyProposalHolder as one where one.PolicyPropInternalNo = "
+                  "p.PolicyPropInternalNo and one.HolderInternalNo = :member))",
+                  {{"policy", policy}, {"member", member}}) > 0;
+}
+
 // A claim on a couple's policy names who has died. If he never was one of the couple, it was the one who takes his place.
 void PutDeathsRight(Database& db, const std::vector<Row>& written)
 {
@@ -307,7 +315,7 @@ void PutDeathsRight(Database& db, const std::vector<Row>& written)
                 policies[row.Int("PolicyPropInternalNo")][row.Before(life.second).toInt()] = row.IsRemoved() ? 0 : row.Int(life.second);
     for (const auto& [policy, places] : policies)
         for (const int died : places.keys()) {
-            if (places.values().contains(died)) continue;
+            if (!died || IsCovered(db, policy, died)) continue;
             int now = died;
             for (QHash<int, int> left = places; left.contains(now);) now = left.take(now);    // Who was one of the couple has only moved.
             if (now)

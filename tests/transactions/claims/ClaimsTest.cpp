@@ -76,6 +76,16 @@ TEST_P(Claims, ADeathGoesWithTheMemberOfACoupleThatIsPutRight)
     };
     EXPECT_EQ(correct(13, false), 13);
     EXPECT_EQ(correct(wife, true), wife) << "her line was deleted and entered anew";
+
+    // It was she who took out the policy. They stay its members, and he lives.
+    for (const int holder : {int(wife), int(client)}) {
+        EntityModule module(*db, Policy());
+        module.FormShowRecord(policy);
+        Fill(module, {{"HolderInternalNo", holder}});
+        module.FormSave();
+        EXPECT_EQ(db->Int("select DiedInternalNo from Maturity"), wife);
+        EXPECT_EQ(Status(), holder == wife ? "C" : "I");
+    }
 }
 
 TEST_P(Claims, CloseThePolicyOnceAndCanBeCorrected)
