@@ -45,15 +45,23 @@ void CheckDeposit(Database& db, Row deposit, Row)
 }
 
 // Once premiums were paid on the terms that a conversion brought, neither their mode nor their amount can change: the receipts would tell others.
-// Premiums that fell due before it were paid on the old terms. Nor can a conversion be entered before premiums that were paid.
+// Premiums that fell due before it were paid on the old terms. Nor can a conversion be entered before premiums that were paid. The years of
+// premiums alone can be put right as long as none was paid after their end.
 void CheckConversion(Database& db, Row conversion, Row)
 {
     const bool setsMode = conversion.Has("Mode") || !conversion.Before("Mode").toString().isEmpty();
     const bool setsPremium = conversion.Has("Premium") || conversion.Before("Premium").value<Money>() != 0;
     const bool gone = conversion.IsRemoved(), moved = gone || conversion.IsNew() || Touched(conversion, "PolicyPropInternalNo");
-    if (!(setsMode || setsPremium) || !(moved || AnyTouched(conversion, {"ApplicableFrom", "PremiumPayingTerm", "Mode", "Premium"}))) return;
+    const bool setsInstalments =
+        (setsMode || setsPremium) && (moved || AnyTouched(conversion, {"ApplicableFrom", "PremiumPayingTerm", "Mode", "Premium"}));
+    const bool setsEnd = !moved && Touched(conversion, "PremiumPayingTerm") && conversion.Int("PremiumPayingTerm");
+    if (!setsInstalments && !setsEnd) return;
     const QDate from = conversion.Date("ApplicableFrom"), before = conversion.Before("ApplicableFrom").toDate();
-    const QDate first = before.isValid() ? std::min(from, before) : from;    // An unpaid premium of the same month goes along with the change.
+    QDate first = before.isValid() ? std::min(from, before) : from;    // An unpaid premium of the same month goes along with the change.
+    if (!setsInstalments)
+        first = db.Date("select Date from InsuranceTransaction where TransactionInternalNo = :policy",
+                        {{"policy", conversion.Value("PolicyPropInternalNo")}})
+                    .addYears(conversion.Int("PremiumPayingTerm"));
     RefuseBecauseOf(
         db.Run("select distinct t.Date from PremiumDue u join InsuranceTransaction t on t.TransactionInternalNo = u.PremiumDepositInternalNo "
                "where u.PolicyPropInternalNo in (:policies) and u.PremiumDepositInternalNo > :key and u.DueDate >= :first order by t.Date desc",

@@ -250,6 +250,22 @@ TEST_P(ConversionTable, AWrongSumIsPutRightWhateverWasPaidSince)
         << "its receipts tell another one";
 }
 
+TEST_P(ConversionTable, TheYearsOfPremiumsDontEndBeforeOnesThatWerePaidSince)
+{
+    const int policy = AddPolicy({2015, 11, 17}, {2022, 11, 17}), conversion = Add(Conversion(), {{policyKey, policy}, {"PremiumPayingTerm", 15}});
+    for (const int year : {2022, 2023, 2024}) Add(PremiumDeposit(), {{"Date", QDate(year, 11, 20)}, {policyKey, policy}, {"NoOfInstallment", 1}});
+    EntityModule again(*db, Conversion());
+    const auto correct = [&](int years) {
+        again.FormShowRecord(conversion);
+        Fill(again, {{"PremiumPayingTerm", years}});
+        return Save(again);
+    };
+    EXPECT_EQ(correct(8), "More Premiums have been entered after this Date. So this Conversion cannot be saved. Please delete the Premium Deposit "
+                          "first: 20/11/2024, 20/11/2023");
+    EXPECT_EQ(correct(10), "");
+    EXPECT_EQ(Stored("select PremiumPayiTerm, (select count(*) from PremiumDue) from PolicyProposal"), QStringList("10 3"));
+}
+
 TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAndItsRemovalGivesThemBack)
 {
     const int policy = Enter({2020, 3, 15}, {2027, 3, 15}, "Y", 20);
