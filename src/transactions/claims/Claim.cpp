@@ -27,6 +27,12 @@ bool IsDeath(Row claim) { return IsOfType(claim, "DT") || IsOfType(claim, "AD") 
 // Of a couple that is insured together, the claim must say which of them died: the other one still gets letters and good wishes.
 bool IsDeathOfOne(Row claim) { return claim.Has("JointHolderInternalNo") && IsDeath(claim); }
 
+// Husband and wife may die on one day, and each has a claim.
+bool IsOfOtherLife(Row claim, Row stored)
+{
+    return IsDeathOfOne(claim) && IsDeath(stored) && stored.Has("DiedInternalNo") && claim.Value("DiedInternalNo") != stored.Value("DiedInternalNo");
+}
+
 // The second life of a couple is its joint life or, in a plan that covers both for sums of their own, an insured member. Health plans pay nothing
 // when a member of the family dies, and go on.
 int SecondLifeOf(const TdmPolicy& policy)
@@ -301,6 +307,7 @@ Entity Claim()
             .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"JointHolderInternalNo", Type::Int}})}},
             .document = "CLA",
             .same = {policyKey, date},
+            .standsBeside = IsOfOtherLife,
             .check = check,
             .recheck = Recheck,
             .rules = {{{policyKey, "MaturityType"}, FollowType},

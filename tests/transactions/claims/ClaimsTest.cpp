@@ -260,6 +260,21 @@ TEST_P(Claims, OfACoupleAreTakenForEachOfThem)
     EXPECT_EQ(refused(imported, "MA", 0, {}), claimed);
 }
 
+TEST_P(Claims, OfACoupleWhoDiedOnOneDayStandBesideEachOther)
+{
+    const int policy = AddPolicy({2008, 3, 15}, {2027, 3, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = :wife", {{"wife", int(wife)}});
+    EntityModule claim(*db, Claim());
+    const auto enter = [&](int died) {
+        Begin(claim, {{policyKey, policy}, {"MaturityType", "DT"}, {"DiedInternalNo", died}, {"Date", QDate(2026, 12, 1)}, {"Amount", died}});
+        return claim.IsNew() ? Save(claim) : "it is stored";
+    };
+    EXPECT_EQ(enter(wife), "");
+    EXPECT_EQ(enter(client), "");
+    EXPECT_EQ(enter(wife), "it is stored");
+    EXPECT_EQ(Stored("select DiedInternalNo, Amount from Maturity order by 1"), QStringList({"11 11", "12 12"}));
+}
+
 // Half of it is hers after his death. Her own ends it.
 TEST_P(Claims, EndAPensionThatHasGoneOnForTheWidow)
 {
