@@ -26,6 +26,7 @@ struct Line : lines::PlanLine {
     QString Status{};             // Of it, today.
     QDate StoppedOn{};            // Its first unpaid premium, if it is paid up for less.
     ledger::Waived Waived{};      // Its premiums that nobody pays.
+    bool CostsNothing = false;    // Its last premium is paid, or they are waived today.
     Money LoanTaken{};            // On it, and not repaid yet.
 
     std::shared_ptr<const PolicyOverTime> Stored{};    // Its record, which tells what its fund is worth.

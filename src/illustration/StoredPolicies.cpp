@@ -91,6 +91,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
         policy.Status = status;
         policy.LoanTaken = found.Amount("LoanAmount");
         const QDate unpaid = policy.Stored->unpaid;
+        policy.CostsNothing = !unpaid.isValid() || policy.Waived.last > Today();
         plans::FindShiftedDue(policy, unpaid);
         if (policy.Plan()->traits.unitLinked) FindFund(policy);
         if (HasStoppedEarly(*policy.Stored)) policy.StoppedOn = unpaid;

@@ -2,7 +2,6 @@
 #include "core/Modes.h"
 #include "lines/Riders.h"
 #include "platform/print/Look.h"
-#include "platform/system/Today.h"
 #include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
@@ -204,10 +203,8 @@ Blocks PresentationDetail(const Content& content)
     // A pension's instalment and a sum paid once don't add up.
     const auto pensions = std::ranges::count_if(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
     const bool addsUp = !pensions || size_t(pensions) == content.figures.Lines.size();
-    // Of a policy that he has already, paid to the end or only in part, he pays no premium any more.
-    const auto isPaid = [](const LineRow& line) {
-        return line.StoppedOn.isValid() || (line.IsPrevious && line.Mode != "P" && line.DOC.addYears(line.ShownPPT) <= Today());
-    };
+    // A policy that he has already may cost nothing more. A price that was paid at once is told all the same.
+    const auto isPaid = [](const LineRow& line) { return line.StoppedOn.isValid() || (line.CostsNothing && line.Mode != "P"); };
     const auto whilePaid = [=](Money LineRow::*amount) { return [=](Line line) { return isPaid(*line) ? Money() : line->*amount; }; };
     const auto paid = [&](const QString& caption, Money LineRow::*amount) {
         return Instalment<Line>(caption, LinesWith(content), whilePaid(amount), [](Line line) { return line; });

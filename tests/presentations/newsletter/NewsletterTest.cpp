@@ -350,9 +350,6 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
     }
     EXPECT_EQ(PrintedColumn(report.body, "Premium")[0], "10,000");
     EXPECT_EQ(PrintedColumn(report.body, "Premium")[1], "") << "it is paid up";
-    db->Run("update PolicyProposal set PremiumPayiTerm = 10 where PolicyPropInternalNo = 9000");
-    EXPECT_EQ(PrintedColumn(open.Make().body, "Premium")[0], "") << "the last premium was paid";
-    db->Run("update PolicyProposal set PremiumPayiTerm = Term where PolicyPropInternalNo = 9000");
     const auto lacking = [&] { return TextsIn(open.Make().body).filter("lacks rates"); };
     const QStringList before = lacking();
     open.Set({{"srpCommissionDetail", true}});
@@ -366,6 +363,20 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
     EXPECT_THAT(SectionsOf(open.Make()), testing::Contains("srpFund"));
     db->Run("update PolicyProposal set Unit = 9000 where PolicyStatus = 'I'");
     EXPECT_THAT(SectionsOf(open.Make()), testing::Not(testing::Contains("srpFund"))) << "no account from its beginning would come to these units";
+}
+
+TEST_P(Newsletter, APreviousPolicyCostsOnlyWhatIsStillToBePaid)
+{
+    Store(9'000, {.holder = client, .sum = 2'00'000, .premium = 10'000, .begun = {2017, 3, 26}, .unpaid = {2027, 3, 26}});
+    OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({Endowment()}))}});
+    open.Set({{"IncludePreviousPolicy", true}});
+    const auto premium = [&] { return PrintedColumn(open.Make().body, "Premium").value(0); };
+    EXPECT_EQ(premium(), "10,000");
+    db->Run("update PremiumDue set AdjustAmount = PremiumAmount");
+    EXPECT_EQ(premium(), "") << "it is waived, since the proposer has died";
+    db->Run("delete from PremiumDue");
+    db->Run("update PolicyProposal set PremiumPayiTerm = 10 where PolicyPropInternalNo = 9000");
+    EXPECT_EQ(premium(), "") << "the last one was paid in March";
 }
 
 TEST_P(Newsletter, TheBreakEvenYieldCountsWhatEarlierPoliciesHaveCost)
