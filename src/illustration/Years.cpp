@@ -5,6 +5,7 @@
 #include "plans/RateWatch.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/CoverInAll.h"
+#include "plans/benefits/LeftInLife.h"
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
@@ -189,6 +190,10 @@ private:
         }
         row.TotalLoanAvailable = plan.CalcLoanAmount(saving);
         row.SurrenderValue = plan.traits.unitLinked && !growsOn ? held : RoundAmount(plan.CalcSurrenderValue(saving));
+        if (const Money left = AtMostLeftInLife(plan, now, row.SurrenderValue); left < row.SurrenderValue) {
+            row.TotalLoanAvailable = std::min(row.TotalLoanAvailable, plan.CalcLoanOn(saving, left));
+            row.SurrenderValue = left;
+        }
         if (rates.lacks) row.TotalLoanAvailable = row.SurrenderValue = held = 0;    // A part of them would mislead.
         if (isLastDay) row.SurrenderValue = held = 0;
         // Once one of a couple has died, the other one claims the policy, and can neither surrender it nor borrow on it.

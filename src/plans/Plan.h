@@ -162,6 +162,7 @@ public:
 
     // Loans.cpp
     virtual Money CalcLoanAmount(const BenefitArgs& args, Working& working = NoWorking) const;
+    Money CalcLoanOn(const BenefitArgs& args, Money value) const;    // what is lent on such a surrender value
     Money GetLoanPercent(const TPolicyDetail& policy) const;
     Money GetLoanInterestRate(QDate loanDate) const;
     Dates GetLoanDates(const TPolicyDetail& policy) const;    // GetLoanFromDate, GetLoanToDate

@@ -10,6 +10,7 @@
 #include "plans/RiderNo.h"
 #include "plans/Status.h"
 #include "plans/benefits/CoverInAll.h"
+#include "plans/benefits/LeftInLife.h"
 #include "plans/benefits/VestedBonus.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/premium/ValuedPremium.h"
@@ -184,10 +185,10 @@ void RunForLife(BenefitArgs& args)
     if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
 }
 
-void ExpectLoyalty(Row policy, BenefitArgs& args)
+void ExpectLoyalty(Row policy, Assumptions& assumptions)
 {
-    args.LoyaltyRate = policy.Amount("LoyaltyAddition");
-    args.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
+    assumptions.LoyaltyRate = policy.Amount("LoyaltyAddition");
+    assumptions.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
 }
 
 bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
@@ -306,6 +307,7 @@ Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, PartsOf(policy)) {}
 
 Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(policy, asOn, parts))
 {
+    ExpectLoyalty(policy, expected);
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
     isLeftToClaim = policy.Date("EndedOn").isValid() && policy.Date("EndedOn") <= asOn;
     const QDate paidToday = args.FUP;
@@ -393,6 +395,23 @@ BenefitArgs Worth::Saving() const
     BenefitArgs saving = args;
     UseValuedPremium(*plan, saving);
     return saving;
+}
+
+// Some plans pay their premiums back, but not those of riders.
+BenefitArgs Worth::Paying() const
+{
+    BenefitArgs paid = args;
+    if (plan->traits.ridersInPremium && !plan->traits.unitLinked)    // A fund gets the whole premium.
+        for (const TRider& rider : args.Riders) paid.Premium -= rider.RiderPremium;
+    paid.Riders.clear();
+    return paid;
+}
+
+Money Worth::AtMostLeft(Money value) const
+{
+    BenefitArgs paid = Paying();
+    if (expected.LoyaltyRate > 0) std::tie(paid.LoyaltyRate, paid.LoyaltyBasis) = std::tie(expected.LoyaltyRate, expected.LoyaltyBasis);
+    return AtMostLeftInLife(*plan, paid, value);
 }
 
 // The ages at which the plan sells the policy's term. All, where the tariff doesn't tell them or an import has brought a term that nobody sells.
@@ -489,17 +508,13 @@ Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money ac
     return cover;
 }
 
-// Some plans pay their premiums back, but not those of riders.
 Figure Worth::Payout() const
 {
     if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::Payout);
     if (const auto locked = FindLockedFund(*plan, args); locked && locked->paidOn == args.AsOnDate)
         return Ask([&](const Worth&) { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
-    BenefitArgs paid = args;
-    if (plan->traits.ridersInPremium && !plan->traits.unitLinked)    // A fund gets the whole premium.
-        for (const TRider& rider : args.Riders) paid.Premium -= rider.RiderPremium;
-    paid.Riders.clear();
+    BenefitArgs paid = Paying();
     if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });
     if (args.AsOnDate == plan->GetVestingDate(args)) {
         if (paid.NCO == 0) paid.NCO = args.SumAssured;    // the purchase price, where it is on record
@@ -516,14 +531,21 @@ Figure Worth::Loan() const
 {
     return InLife([](const Worth& w) {
         const BenefitArgs saving = w.Saving();
-        const bool hasValue = w.plan->traits.loan.of == plans::Loan::SumAssured || w.plan->CalcSurrenderValue(saving) > 0;
-        return hasValue ? w.plan->CalcLoanAmount(saving) : Money();
+        if (w.plan->traits.loan.of == plans::Loan::SumAssured) return w.plan->CalcLoanAmount(saving);
+        const Money value = w.plan->CalcSurrenderValue(saving), told = w.AtMostLeft(value);
+        if (value <= 0) return Money();
+        const Money loan = w.plan->CalcLoanAmount(saving);
+        return told < value ? std::min(loan, w.plan->CalcLoanOn(saving, told)) : loan;
     });
 }
 
 Figure Worth::SurrenderValue(Working& working) const
 {
-    return InLife([&](const Worth& w) { return w.plan->CalcSurrenderValue(w.Saving(), working); });
+    return InLife([&](const Worth& w) {
+        const Money value = w.plan->CalcSurrenderValue(w.Saving(), working), told = w.AtMostLeft(value);
+        if (told < value) working.Add("Payable Up To Maturity :", Fixed{told});
+        return told;
+    });
 }
 
 Figure Worth::FinalBonus(int years) const
@@ -546,6 +568,6 @@ Figure Worth::Part(const std::function<Money(const BenefitArgs&)>& part) const
             if (plan->CalcSurrenderValue(saving) <= 0 && !ofWhole.lacks) return Money();
             ofWhole.lacks = ofWhole.lacksAddition = false;    // This part may need fewer rates.
         }
-        return std::max(part(saving), Money());
+        return w.AtMostLeft(std::max(part(saving), Money()));
     });
 }

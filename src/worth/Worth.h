@@ -44,7 +44,7 @@ QHash<int, PolicyParts> ReadParts(const QVariantList& policies);    // by their 
 void RunForLife(plans::BenefitArgs& args);
 // The loyalty addition that stands on the policy. It is what the agent expects of the plan, so it belongs to what is paid one day, but not to today's
 // values.
-void ExpectLoyalty(Row policy, plans::BenefitArgs& args);
+void ExpectLoyalty(Row policy, plans::Assumptions& assumptions);
 // Whether the premiums of a stored policy, as it stands in `args`, have ended before their time by its as-on date. Its status today doesn't tell
 // of a day in the past, least of all after a claim.
 bool HadStoppedPaying(const plans::TPolicyDetail& args, const QString& statusToday);
@@ -102,6 +102,8 @@ public:
 
 private:
     plans::BenefitArgs Saving() const;
+    plans::BenefitArgs Paying() const;      // as the payouts go by it
+    Money AtMostLeft(Money value) const;    // the value, or what the policy still pays in life, if that is less
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
     using Rule = std::function<Money(const Worth&)>;
     Figure Ask(const Rule& rule) const;
@@ -112,6 +114,7 @@ private:
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 
-    bool runsForLife = false;     // It has no term of its own.
-    bool unitsAreKnown = true;    // Or they were worked out from the premiums.
+    plans::Assumptions expected;    // the loyalty addition at its maturity
+    bool runsForLife = false;       // It has no term of its own.
+    bool unitsAreKnown = true;      // Or they were worked out from the premiums.
 };

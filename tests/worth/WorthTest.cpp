@@ -802,3 +802,25 @@ TEST_P(StoredWorth, OfAFundHoldsTopUpsWithoutUnits)
         EXPECT_EQ(FundOn(policy, D("2.6.2024")), then) << "plan " << plan;
     }
 }
+
+// In the last months the formulas of these policies give more: they don't take off what was paid out, or count the bonus of a broken year.
+TEST_P(StoredWorth, BringsNoMoreOnASurrenderThanAtTheMaturity)
+{
+    sample::LoadTariff(*db);
+    const struct {
+        int plan;
+        const char *mode, *begun, *unpaid;
+        int years, term, sum, premium;
+    } cases[] = {{168, "P", "1.9.2009", "1.9.2010", 1, 15, 2'00'000, 1'60'000}, {14, "Q", "1.9.2006", "1.6.2022", 18, 18, 5'00'000, 7'000}};
+    for (const auto& [plan, mode, begun, unpaid, years, term, sum, premium] : cases) {
+        const int policy = Policy(mode, D(begun), years, premium, D(unpaid),
+                                  {{"PlanInternalNo", plan}, {"Term", term}, {"SumAssured", sum}, {"PolicyNo", QString::number(plan)}});
+        const Worth worth = Worth::Of(policy, Today());
+        const Money matures = Worth::OnPayday(policy, D("1.9.2024")).Payout().value();
+        EXPECT_GT(worth.plan->CalcSurrenderValue(worth.args), matures) << plan;
+        EXPECT_EQ(worth.SurrenderValue(), matures) << plan;
+        EXPECT_LE(std::max(worth.GuaranteedValue().value(), worth.SpecialValue().value()), matures) << plan;
+        EXPECT_GT(worth.Loan().value(), 0) << plan;
+        EXPECT_LE(worth.Loan().value(), Percent(matures, 90)) << plan;
+    }
+}

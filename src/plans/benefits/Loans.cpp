@@ -61,7 +61,13 @@ Money TDMPlan::CalcLoanAmount(const BenefitArgs& args, Working& working) const
     const bool over = rule.until == Loan::Age100 ? GetAge(args.HolderBirthDate, args.AsOnDate) > 99 : args.AsOnDate > dates.to;
     if ((rule.ifRowAllows && !Row().LoanGeneral) || reached < dates.from || over) return {};
 
-    Money loan = Percent(ValueForLoan(args, working), GetLoanPercent(args));
+    return CalcLoanOn(args, ValueForLoan(args, working));
+}
+
+Money TDMPlan::CalcLoanOn(const BenefitArgs& args, Money value) const
+{
+    const Loan& rule = traits.loan;
+    Money loan = Percent(value, GetLoanPercent(args));
     if (rule.wholeRupees) loan = RoundAmount(loan);
     if (rule.step > 0) loan = ToNearest(loan, rule.step);
     if (loan <= rule.least) return {};
