@@ -19,8 +19,9 @@ std::vector<QDate> DueDays(const StoredPolicy& policy)
     std::vector<QDate> days;
     for (const auto& [from, before] : {std::pair(args.DOC.addMonths(shifted), unpaid), std::pair(unpaid, end)})
         for (const plans::Flow& due : policy.terms.Instalments(from, before))    // each in the mode of its time
-            if (const ledger::Terms& terms = policy.terms.On(due.Date); !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
-                days.push_back(due.Date);
+            if (const ledger::Terms& terms = policy.terms.On(due.Date);
+                terms.mode == "P" || !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
+                days.push_back(due.Date);    // A single premium that a conversion asks for is due, whatever was paid before it.
     // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
     int last = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     for (QDate& due : days) {

@@ -930,6 +930,9 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
     ASSERT_FALSE(dues.empty());
     EXPECT_EQ(dues.back().date, QDate(2026, 12, 15));
     EXPECT_GE(dues.back().premium, 80'000);
+    db->Run("update PolicyProposal set PremiumPayiTerm = 5");    // The years paid until then were entered with the conversion.
+    const std::vector<PolicyDetail> shorter{DetailOf(policy)};
+    EXPECT_EQ(BuildPremiumDue(shorter).dues.back().date, QDate(2026, 12, 15));
 }
 
 TEST_P(Figures, TheRestAsASinglePremiumFallsDueOnce)
