@@ -6,6 +6,7 @@
 #include "ledger/Loans.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -42,14 +43,11 @@ Money InterestBefore(Row loan, const TdmPolicy& policy, QDate day)
     return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), previous), day);
 }
 
-// A stored loan whose date is corrected keeps the interest that was typed from the insurer's paper.
-void FollowPreviousLoan(Row loan, const TdmPolicy& policy)
+// When the dates of a stored loan are corrected, what was worked out from the wrong ones is worked out anew. Where the loan has something else, that
+// was typed from the insurer's papers and stays.
+void Propose(Row loan, const QString& column, const QVariant& value, bool isAnotherLoan)
 {
-    const auto isProposed = [&] {
-        return loan.IsNew() || loan.Woke(policyKey) ||
-               loan.Amount("Interest") == InterestBefore(loan, policy, loan.In("InsuranceTransaction").Before("Date").toDate());
-    };
-    if ((loan.Woke(policyKey) || loan.Woke(date)) && isProposed()) loan["Interest"] = InterestBefore(loan, policy, DateOf(loan));
+    isAnotherLoan ? loan.Set(column, value) : FillIn(loan, column, value);
 }
 
 void FollowPolicy(Row loan)
@@ -65,25 +63,25 @@ void FollowPolicy(Row loan)
     loan["Lacking"] = notes.Text();
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = previous.amount;
-    FollowPreviousLoan(loan, policy);
+    const bool isAnotherLoan = loan.IsNew() || loan.Woke(policyKey);
+    Propose(loan, "Interest", QVariant::fromValue(InterestBefore(loan, policy, day)), isAnotherLoan);
     if (!policy.PolicyPropInternalNo || !day.isValid()) return;
-    if (!loan.IsNew() && !loan.Woke(policyKey)) return;
-    loan[firstDue] = FirstUnpaidInterest(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), policy.DOC, day);
-    loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
+    Propose(loan, firstDue, FirstUnpaidInterest(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), policy.DOC, day), isAnotherLoan);
+    if (isAnotherLoan) loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
 }
 
-// A stored loan has its instalments from the insurer's papers and keeps them when only its dates are corrected.
 void CalcInstallments(Row loan)
 {
-    if (!loan.IsNew() && !loan.Woke("Amount") && !loan.Woke(policyKey)) return;
+    const bool isAnotherLoan = loan.IsNew() || loan.Woke("Amount") || loan.Woke(policyKey);
     const TdmPolicy policy(loan.Int(policyKey));
     const QDate day = DateOf(loan);
     const auto interestUpTo = [&](QDate due) {
         return policy.plan && day.isValid() && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, loan.Amount("Amount"))
                                                              : Money();
     };
-    loan["FirstInstallment"] = interestUpTo(loan.Date(firstDue));
-    loan["RemainingInstallment"] = RoundAmount(interestUpTo(FirstInterestDate(policy.DOC, day).addMonths(6)));
+    const Money first = interestUpTo(loan.Date(firstDue)), remaining = RoundAmount(interestUpTo(FirstInterestDate(policy.DOC, day).addMonths(6)));
+    Propose(loan, "FirstInstallment", QVariant::fromValue(first), isAnotherLoan);
+    Propose(loan, "RemainingInstallment", QVariant::fromValue(remaining), isAnotherLoan);
 }
 
 void CalcNetAmount(Row loan)

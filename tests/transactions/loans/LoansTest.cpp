@@ -49,7 +49,47 @@ TEST_P(PolicyLoans, IncludeTheLoanBefore)
 
     loan.FormShowRecord(loan.Key());
     EXPECT_FALSE(loan.Changed());
-    EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2871 1425") << "up to the corrected day";
+    EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2871 1393")
+        << "up to the corrected day, and from then on";
+}
+
+// Nothing proposed for the wrong day may stay: the dialog begins with today, which is easily left there.
+TEST_P(PolicyLoans, WhoseDateIsPutRightAreAsIfItHadBeenTypedAtOnce)
+{
+    const QString terms =
+        "select FirstUnpaidLoanInstallmentDate, FirstInstallment, RemainingInstallment, ToDate from Loan where PolicyPropInternalNo = ";
+    const QDate days[] = {{2026, 12, 26}, {2026, 9, 2}, {2026, 9, 20}, {2026, 2, 20}};
+    for (const QDate right : days) {
+        const int atOnce = AddPolicy();
+        Add(Loan(), {{policyKey, atOnce}, {"Date", right}, {"Amount", 40'000}});
+        for (const QDate wrong : days) {
+            const int other = AddPolicy();
+            loan.FormShowRecord(Add(Loan(), {{policyKey, other}, {"Date", wrong}, {"Amount", 40'000}}));
+            Fill(loan, {{"Date", right}});
+            EXPECT_EQ(Save(loan), "");
+            EXPECT_EQ(Stored(terms + QString::number(other)), Stored(terms + QString::number(atOnce))) << qPrintable(wrong.toString(Qt::ISODate));
+        }
+    }
+}
+
+TEST_P(PolicyLoans, KeepWhatTheInsurersPapersSayWhenTheirDateIsPutRight)
+{
+    const QStringList columns{"FirstUnpaidLoanInstallmentDate", "FirstInstallment", "RemainingInstallment"};
+    const QDate wrong(2026, 12, 26), right(2026, 8, 10), first(2027, 4, 1);
+    const Values lent{{policyKey, policy}, {"Date", wrong}, {"Amount", 40'000}};
+    for (const auto& [typed, kept] : {std::pair(Values{{columns[0], first}}, "01/04/2027 1900 1900"),
+                                      {{{columns[1], 900}}, "15/09/2026 900 1900"},
+                                      {{{columns[2], 1'950}}, "15/09/2026 380 1950"}}) {
+        Values values = lent;
+        values.insert(values.end(), typed.begin(), typed.end());
+        const int key = Add(Loan(), values);
+        loan.FormShowRecord(key);
+        EXPECT_FALSE(loan.Changed());
+        EXPECT_EQ(Texts(Fill(loan, {{"Date", right}}), columns), kept);
+        EXPECT_EQ(Delete(Loan(), key), "");
+    }
+    loan.FormShowRecord(Add(Loan(), lent));
+    EXPECT_EQ(Texts(Fill(loan, {{columns[0], first}}), columns), "01/04/2027 1024 1900") << "the first instalment follows its own date";
 }
 
 TEST_P(PolicyLoans, BeginAfterTheInterestThatWasPaidAhead)
