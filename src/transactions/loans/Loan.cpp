@@ -6,7 +6,6 @@
 #include "ledger/Loans.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
-#include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -41,13 +40,6 @@ Money InterestBefore(Row loan, const TdmPolicy& policy, QDate day)
 {
     const PreviousLoan previous = LoanBefore(loan, policy, day);
     return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), previous), day);
-}
-
-// When the dates of a stored loan are corrected, what was worked out from the wrong ones is worked out anew. Where the loan has something else, that
-// was typed from the insurer's papers and stays.
-void Propose(Row loan, const QString& column, const QVariant& value, bool isAnotherLoan)
-{
-    isAnotherLoan ? loan.Set(column, value) : FillIn(loan, column, value);
 }
 
 void FollowPolicy(Row loan)

@@ -434,7 +434,8 @@ TEST_P(PolicyLoans, ASlipInTheRepaymentLeavesNoInterestBehind)
     payment.FormShowRecord(payment.Key());
     EXPECT_FALSE(payment.Changed());
     EXPECT_EQ(interest({{"Principal", 15'000}}), 2'800);
-    EXPECT_EQ(interest({{"Date", QDate(2025, 10, 15)}, {"NoOfInstallment", 1}}), 2'217);
+    EXPECT_EQ(interest({{"Date", QDate(2025, 10, 15)}}), 2'800);
+    Fill(payment, {{"InterestAmount", 2'217}});
     EXPECT_EQ(Save(payment), "");
     payment.FormShowRecord(payment.Key());
     EXPECT_EQ(interest({{"Principal", 0}}), 1'900);
@@ -462,6 +463,41 @@ TEST_P(PolicyLoans, ADepositThatIsMovedRepaysTheSameLoan)
     // An instalment paid ahead was forgotten.
     payment.FormShowRecord(Pay({2026, 2, 10}, 0, 10'000));
     EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), {"InterestAmount", "LateFee"}), "1900 0");
+}
+
+// The last due is paid ahead, and the receipt may name other amounts than the program.
+TEST_P(PolicyLoans, ADepositWhoseDateIsPutRightKeepsWhatItsReceiptSays)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const QStringList columns{"NoOfInstallment",  "InterestAmount",      "LateFee", "FirstUnpaidLoanInstallmentDate",
+                              "FirstInstallment", "RemainingInstallment"};
+    struct Case {
+        Values typed;
+        QDate from, to;
+        QString kept;
+        QStringList paid;
+    };
+    const Case cases[] = {
+        {{{"NoOfInstallment", 1}, {"Principal", 10'000}}, {2025, 8, 10}, {2025, 8, 12}, "1 1900 0 15/03/2026 1425 1425", {"15/09/2025"}},
+        {{{"NoOfInstallment", 1}, {"InterestAmount", 1'912}}, {2025, 9, 20}, {2025, 9, 10}, "1 1912 0  0 0", {"15/09/2025"}},
+        {{{"NoOfInstallment", 1}, {"LateFee", 7}}, {2025, 9, 20}, {2026, 3, 20}, "1 1900 7  0 0", {"15/09/2025"}},
+        {{{"NoOfInstallment", 2}}, {2026, 3, 20}, {2025, 9, 10}, "1 1900 0  0 0", {"15/09/2025"}},
+        {{{"Principal", 40'000}, {"InterestAmount", 912}}, {2025, 6, 10}, {2025, 6, 12}, "0 912 0 15/09/2025 0 0", {}},
+        {{{"Principal", 10'000}}, {2025, 9, 10}, {2025, 9, 20}, "1 1963 0 15/03/2026 1378 1425", {"15/09/2025"}},
+        {{{"Principal", 10'000}, {"FirstInstallment", 500}}, {2025, 6, 10}, {2025, 6, 12}, "0 939 0 15/09/2025 500 1425", {}},
+    };
+    for (const auto& [typed, from, to, kept, paid] : cases) {
+        SCOPED_TRACE(qPrintable(kept));
+        Values values{{"Date", from}, {policyKey, policy}};
+        values.insert(values.end(), typed.begin(), typed.end());
+        const int key = Add(InterestPayment(), values);
+        payment.FormShowRecord(key);
+        EXPECT_FALSE(payment.Changed());
+        EXPECT_EQ(Texts(Fill(payment, {{"Date", to}}), columns), kept);
+        EXPECT_EQ(Save(payment), "");
+        EXPECT_EQ(Paid(), paid);
+        EXPECT_EQ(Delete(InterestPayment(), key), "");
+    }
 }
 
 // The new loan has settled the interest that was owed a year before.
