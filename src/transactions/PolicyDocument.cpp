@@ -4,6 +4,7 @@
 #include "core/Modes.h"
 #include "ledger/TermsHeld.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
 #include "worth/PolicyOverTime.h"
@@ -73,6 +74,13 @@ Field PolicySummary()
 }
 
 Page RemarkPage() { return {"Remark", {{"Remark :", "InsuranceTransaction.Remark", Memo}}}; }
+
+bool IsPutRight(Row d) { return !d.IsNew() && d.Woke(date) && !d.Woke(policyKey); }
+
+void Propose(Row d, const QString& column, const QVariant& value, bool isAnew)
+{
+    isAnew && !IsPutRight(d) ? d.Set(column, value) : FillIn(d, column, value);
+}
 
 void RequirePolicy(Row d)
 {

@@ -25,6 +25,12 @@ Field PolicySummary();
 Field Holder(const QString& caption = "Holder :", const QString& column = "HolderInternalNo");
 entity::Page RemarkPage();
 
+// Only the date of a stored document is being put right.
+bool IsPutRight(Row document);
+// Sets a value that was worked out from the policy and the date. What was typed from the insurer's papers in its place stays when only the date of a
+// stored document is put right, or when nothing asks for the value `anew`.
+void Propose(Row document, const QString& column, const QVariant& value, bool isAnew);
+
 // Refuse a document without its policy, which another desk may have deleted meanwhile, or without its date.
 void RequirePolicy(Row document);
 void RequirePolicyAndDate(Row document);

@@ -117,26 +117,30 @@ void CheckAdvance(Row d, const TdmPolicy& policy, int count, QDate paidOn)
     Refuse(true, "This Plan does not allow payment of advance Isntallment", "NoOfInstallment");
 }
 
-// The premiums due until the day of the deposit are proposed; what they cost follows from their number and that day. A stored deposit
-// has its amounts from the receipt and keeps them when its date is corrected.
+// The premiums due until the day of the deposit are proposed; what they cost follows from their number and that day. A stored deposit has paid as
+// many as its receipt says, whatever its date.
 void FollowPolicy(Row d)
 {
     const bool isChosen = d.Woke(policyKey) || d.Woke("DepositType"), isMoved = d.Woke(date) && d.IsNew(), isCounted = d.Woke("NoOfInstallment");
-    if (!d.Has(policyKey) || IsTopUp(d) || !(isChosen || isMoved || isCounted)) return;
+    const bool isAnew = isChosen || isMoved || isCounted;
+    if (!d.Has(policyKey) || IsTopUp(d) || (d.IsNew() && !isAnew)) return;
     const TdmPolicy policy = PolicyBefore(d);
     const QDate paidOn = DateOf(d);
-    const int due = policy.GetOwedInstalmentCount(paidOn);
-    if (isChosen || (isMoved && d.Int("NoOfInstallment") == d.Int("ProposedCount"))) d["NoOfInstallment"] = due;
-    d["ProposedCount"] = due;
-    d["PricedOn"] = Standing(policy);
+    if (isAnew) {
+        const int due = policy.GetOwedInstalmentCount(paidOn);
+        if (isChosen || (isMoved && d.Int("NoOfInstallment") == d.Int("ProposedCount"))) d["NoOfInstallment"] = due;
+        d["ProposedCount"] = due;
+        d["PricedOn"] = Standing(policy);
+    }
     const int count = d.Int("NoOfInstallment");
     if (isCounted) CheckAdvance(d, policy, count, paidOn);
     const plans::Arrears price = policy.GetPrice(count, paidOn);
     const bool isInTime = d.Bit("PaidWhenDue");
-    d["PremiumAmount"] = price.Premiums;
-    d["LateFee"] = isInTime ? Money() : price.LateFee;
-    d["ServiceTax"] = price.ServiceTax;
-    d["LateFeeServiceTax"] = isInTime ? Money() : price.LateFeeServiceTax;
+    const auto propose = [&](const char* column, Money amount) { Propose(d, column, QVariant::fromValue(amount), isAnew); };
+    propose("PremiumAmount", price.Premiums);
+    propose("LateFee", isInTime ? Money() : price.LateFee);
+    propose("ServiceTax", price.ServiceTax);
+    propose("LateFeeServiceTax", isInTime ? Money() : price.LateFeeServiceTax);
 }
 
 void CheckTopUp(Row d)

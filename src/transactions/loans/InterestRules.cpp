@@ -92,10 +92,25 @@ void LoadInterestDues(Row payment)
 
 bool IsMoved(Row payment) { return payment.Woke(policyKey) || payment.Woke(date); }
 
+// A deposit goes on paying as many dues as it can on its corrected date. With principal, it has to pay all that are pending.
+int CountWhenPutRight(Row payment)
+{
+    const int policy = payment.Int(policyKey), own = payment.Int(ownKey), count = payment.Int("NoOfInstallment"),
+              pending = payment.Int("InstallmentDue");
+    const QDate former = payment.In("InsuranceTransaction").Before("Date").toDate();
+    const auto paidAllPending = [&] { return count == CountUpTo(former, FindOpenDues(policy, own, FindPreviousLoan(policy, own, former))); };
+    if (payment.Amount("Principal") > 0 && paidAllPending()) return pending;
+    const PreviousLoan loan = LoanBefore(payment);
+    const QDate from = SettledBefore(payment, loan), upTo = LastPayableDay(payment, loan);
+    const auto payable =
+        std::ranges::count_if(Dues(payment).Rows(), [&](Row due) { return due.Date("DueDate") >= from && due.Date("DueDate") <= upTo; });
+    return std::min({count, pending + 1, int(payable)});
+}
+
 // The count ticks the first dues, and ticks made by hand set the count.
 void TieCountAndTicks(Row payment)
 {
-    if (IsMoved(payment)) payment["NoOfInstallment"] = 0;
+    if (IsMoved(payment)) payment["NoOfInstallment"] = IsPutRight(payment) ? CountWhenPutRight(payment) : 0;
     const bool byCount = IsMoved(payment) || payment.Woke("NoOfInstallment");
     if (!byCount && !payment.Woke("LoanInterestDue.Selected")) return;
     const int count = byCount ? payment.Int("NoOfInstallment") : CountTicked(payment), pending = payment.Int("InstallmentDue");
@@ -126,10 +141,8 @@ void CalcInterest(Row payment)
         unpaid.erase(unpaid.begin(), std::next(unpaid.begin(), std::min(CountTicked(payment), int(unpaid.size()))));
         amount += InterestOwed(TdmPolicy(payment.Int(policyKey)), loan, unpaid, DateOf(payment));
     }
-    if (IsMoved(payment) || payment.Woke("NoOfInstallment"))
-        payment["InterestAmount"] = amount;
-    else    // The insurer's receipt may name another interest, whatever is repaid.
-        FillIn(payment, "InterestAmount", QVariant::fromValue(amount));
+    // The insurer's receipt may name another interest, whatever is repaid.
+    Propose(payment, "InterestAmount", QVariant::fromValue(amount), IsMoved(payment) || payment.Woke("NoOfInstallment"));
 }
 
 // What is paid ahead with the overdue interest makes that no less late.
@@ -145,15 +158,16 @@ void CalcLateFee(Row payment)
         ++overdue;
         amount += due.Amount("Amount");
     }
-    payment["LateFee"] = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
-                                                 .DOC = policy.DOC,
-                                                 .LoanDate = loan.date,
-                                                 .GrantedOn = loan.grantedOn,
-                                                 .FirstDue = payment.Date("FULI"),
-                                                 .Count = overdue,
-                                                 .Principal = payment.Amount("LoanAmount"),
-                                                 .Amount = amount},
-                                                day);
+    const Money fee = plans::CalcLoanLateFee({.PlanInternalNo = policy.PlanInternalNo,
+                                              .DOC = policy.DOC,
+                                              .LoanDate = loan.date,
+                                              .GrantedOn = loan.grantedOn,
+                                              .FirstDue = payment.Date("FULI"),
+                                              .Count = overdue,
+                                              .Principal = payment.Amount("LoanAmount"),
+                                              .Amount = amount},
+                                             day);
+    Propose(payment, "LateFee", QVariant::fromValue(fee), payment.Woke("NoOfInstallment"));
 }
 
 // When interest first falls due on what a repayment leaves.
@@ -182,13 +196,16 @@ void CalcBalanceLoan(Row payment)
     const QDate day = DateOf(payment);
     const bool repays = payment.Amount("Principal") > 0 && policy.PolicyPropInternalNo && day.isValid();
     const QDate grantedOn = repays ? LoanBefore(payment).grantedOn : QDate();
-    if (payment.Woke("Principal") || IsMoved(payment)) payment[firstDue] = FirstDueOfBalance(payment);
+    const bool isRepaidAnew = payment.Woke("Principal") || IsMoved(payment);
+    if (isRepaidAnew || !payment.Woke(firstDue))    // Else it was typed just now.
+        Propose(payment, firstDue, FirstDueOfBalance(payment), isRepaidAnew);
     const auto interestUpTo = [&](QDate due) {
         if (!repays || balance <= 0 || !policy.plan || !due.isValid()) return Money();
         return policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance, grantedOn);
     };
-    payment["FirstInstallment"] = interestUpTo(payment.Date(firstDue));
-    payment["RemainingInstallment"] = interestUpTo(payment.Date(firstDue).addMonths(6));
+    const bool isReckonedAnew = isRepaidAnew || payment.Woke(firstDue);
+    Propose(payment, "FirstInstallment", QVariant::fromValue(interestUpTo(payment.Date(firstDue))), isReckonedAnew);
+    Propose(payment, "RemainingInstallment", QVariant::fromValue(interestUpTo(payment.Date(firstDue).addMonths(6))), isReckonedAnew);
 }
 
 void CalcNetAmount(Row payment)
@@ -221,7 +238,7 @@ std::vector<Rule> Rules()
             {{policyKey, date}, LoadInterestDues},
             {{"NoOfInstallment", "LoanInterestDue.Selected", policyKey, date}, TieCountAndTicks},
             {{"NoOfInstallment", "Principal", policyKey, date}, CalcInterest},
-            {{"NoOfInstallment"}, CalcLateFee},
+            {{"NoOfInstallment", date}, CalcLateFee},
             {{"NoOfInstallment"}, FollowPaidInterest},
             {{"Principal", firstDue, policyKey, date}, CalcBalanceLoan},
             {{"InterestAmount", "LateFee", "Principal"}, CalcNetAmount}};

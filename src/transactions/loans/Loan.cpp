@@ -42,16 +42,6 @@ Money InterestBefore(Row loan, const TdmPolicy& policy, QDate day)
     return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), previous), day);
 }
 
-// A stored loan whose date is corrected keeps the interest that was typed from the insurer's paper.
-void FollowPreviousLoan(Row loan, const TdmPolicy& policy)
-{
-    const auto isProposed = [&] {
-        return loan.IsNew() || loan.Woke(policyKey) ||
-               loan.Amount("Interest") == InterestBefore(loan, policy, loan.In("InsuranceTransaction").Before("Date").toDate());
-    };
-    if ((loan.Woke(policyKey) || loan.Woke(date)) && isProposed()) loan["Interest"] = InterestBefore(loan, policy, DateOf(loan));
-}
-
 void FollowPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
@@ -65,25 +55,25 @@ void FollowPolicy(Row loan)
     loan["Lacking"] = notes.Text();
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = previous.amount;
-    FollowPreviousLoan(loan, policy);
+    const bool isAnotherLoan = loan.IsNew() || loan.Woke(policyKey);
+    Propose(loan, "Interest", QVariant::fromValue(InterestBefore(loan, policy, day)), isAnotherLoan);
     if (!policy.PolicyPropInternalNo || !day.isValid()) return;
-    if (!loan.IsNew() && !loan.Woke(policyKey)) return;
-    loan[firstDue] = FirstUnpaidInterest(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), policy.DOC, day);
-    loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
+    Propose(loan, firstDue, FirstUnpaidInterest(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), policy.DOC, day), isAnotherLoan);
+    if (isAnotherLoan) loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
 }
 
-// A stored loan has its instalments from the insurer's papers and keeps them when only its dates are corrected.
 void CalcInstallments(Row loan)
 {
-    if (!loan.IsNew() && !loan.Woke("Amount") && !loan.Woke(policyKey)) return;
+    const bool isAnotherLoan = loan.IsNew() || loan.Woke("Amount") || loan.Woke(policyKey);
     const TdmPolicy policy(loan.Int(policyKey));
     const QDate day = DateOf(loan);
     const auto interestUpTo = [&](QDate due) {
         return policy.plan && day.isValid() && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, loan.Amount("Amount"))
                                                              : Money();
     };
-    loan["FirstInstallment"] = interestUpTo(loan.Date(firstDue));
-    loan["RemainingInstallment"] = RoundAmount(interestUpTo(FirstInterestDate(policy.DOC, day).addMonths(6)));
+    const Money first = interestUpTo(loan.Date(firstDue)), remaining = RoundAmount(interestUpTo(FirstInterestDate(policy.DOC, day).addMonths(6)));
+    Propose(loan, "FirstInstallment", QVariant::fromValue(first), isAnotherLoan);
+    Propose(loan, "RemainingInstallment", QVariant::fromValue(remaining), isAnotherLoan);
 }
 
 void CalcNetAmount(Row loan)

@@ -218,6 +218,28 @@ TEST_P(Deposits, FollowTheirDateAndNumber)
     EXPECT_EQ(second.Key(), deposit.Key());
 }
 
+TEST_P(Deposits, WhoseDateIsPutRightHaveTheLateFeeOfThatDay)
+{
+    for (const bool isTyped : {false, true}) {
+        EntityModule deposit(*db, PremiumDeposit());
+        const Row late = Begin(deposit, AddPolicy());
+        PayOn(late, {2025, 8, 15});
+        late["NoOfInstallment"] = 1;
+        EXPECT_GT(late.Amount("LateFee"), 500);
+        EXPECT_GT(late.Amount("LateFeeServiceTax"), 0);
+        if (isTyped) late["LateFee"] = Money(500);
+        deposit.FormSave();
+        deposit.FormShowRecord(deposit.Key());
+        EXPECT_FALSE(deposit.Changed());
+        const Row stored = deposit.Set().Current();
+        PayOn(stored, {2025, 1, 10});
+        EXPECT_EQ(stored.Amount("LateFee"), isTyped ? 500 : 0) << "as on the receipt";
+        EXPECT_EQ(stored.Amount("LateFeeServiceTax"), 0);
+        EXPECT_EQ(stored.Amount("PremiumAmount"), 10'000);
+        EXPECT_EQ(RefusalOf([&] { deposit.FormSave(); }), "");
+    }
+}
+
 TEST_P(Deposits, AreNotDatedYearsBeforeTheirPremiums)
 {
     const QString ahead = paidBefore.arg("26/12/2024");

@@ -49,7 +49,47 @@ TEST_P(PolicyLoans, IncludeTheLoanBefore)
 
     loan.FormShowRecord(loan.Key());
     EXPECT_FALSE(loan.Changed());
-    EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2871 1425") << "up to the corrected day";
+    EXPECT_EQ(Texts(Fill(loan, {{"Date", QDate(2025, 12, 16)}}), {"Interest", "FirstInstallment"}), "2871 1393")
+        << "up to the corrected day, and from then on";
+}
+
+// Nothing proposed for the wrong day may stay: the dialog begins with today, which is easily left there.
+TEST_P(PolicyLoans, WhoseDateIsPutRightAreAsIfItHadBeenTypedAtOnce)
+{
+    const QString terms =
+        "select FirstUnpaidLoanInstallmentDate, FirstInstallment, RemainingInstallment, ToDate from Loan where PolicyPropInternalNo = ";
+    const QDate days[] = {{2026, 12, 26}, {2026, 9, 2}, {2026, 9, 20}, {2026, 2, 20}};
+    for (const QDate right : days) {
+        const int atOnce = AddPolicy();
+        Add(Loan(), {{policyKey, atOnce}, {"Date", right}, {"Amount", 40'000}});
+        for (const QDate wrong : days) {
+            const int other = AddPolicy();
+            loan.FormShowRecord(Add(Loan(), {{policyKey, other}, {"Date", wrong}, {"Amount", 40'000}}));
+            Fill(loan, {{"Date", right}});
+            EXPECT_EQ(Save(loan), "");
+            EXPECT_EQ(Stored(terms + QString::number(other)), Stored(terms + QString::number(atOnce))) << qPrintable(wrong.toString(Qt::ISODate));
+        }
+    }
+}
+
+TEST_P(PolicyLoans, KeepWhatTheInsurersPapersSayWhenTheirDateIsPutRight)
+{
+    const QStringList columns{"FirstUnpaidLoanInstallmentDate", "FirstInstallment", "RemainingInstallment"};
+    const QDate wrong(2026, 12, 26), right(2026, 8, 10), first(2027, 4, 1);
+    const Values lent{{policyKey, policy}, {"Date", wrong}, {"Amount", 40'000}};
+    for (const auto& [typed, kept] : {std::pair(Values{{columns[0], first}}, "01/04/2027 1900 1900"),
+                                      {{{columns[1], 900}}, "15/09/2026 900 1900"},
+                                      {{{columns[2], 1'950}}, "15/09/2026 380 1950"}}) {
+        Values values = lent;
+        values.insert(values.end(), typed.begin(), typed.end());
+        const int key = Add(Loan(), values);
+        loan.FormShowRecord(key);
+        EXPECT_FALSE(loan.Changed());
+        EXPECT_EQ(Texts(Fill(loan, {{"Date", right}}), columns), kept);
+        EXPECT_EQ(Delete(Loan(), key), "");
+    }
+    loan.FormShowRecord(Add(Loan(), lent));
+    EXPECT_EQ(Texts(Fill(loan, {{columns[0], first}}), columns), "01/04/2027 1024 1900") << "the first instalment follows its own date";
 }
 
 TEST_P(PolicyLoans, BeginAfterTheInterestThatWasPaidAhead)
@@ -394,7 +434,8 @@ TEST_P(PolicyLoans, ASlipInTheRepaymentLeavesNoInterestBehind)
     payment.FormShowRecord(payment.Key());
     EXPECT_FALSE(payment.Changed());
     EXPECT_EQ(interest({{"Principal", 15'000}}), 2'800);
-    EXPECT_EQ(interest({{"Date", QDate(2025, 10, 15)}, {"NoOfInstallment", 1}}), 2'217);
+    EXPECT_EQ(interest({{"Date", QDate(2025, 10, 15)}}), 2'800);
+    Fill(payment, {{"InterestAmount", 2'217}});
     EXPECT_EQ(Save(payment), "");
     payment.FormShowRecord(payment.Key());
     EXPECT_EQ(interest({{"Principal", 0}}), 1'900);
@@ -422,6 +463,41 @@ TEST_P(PolicyLoans, ADepositThatIsMovedRepaysTheSameLoan)
     // An instalment paid ahead was forgotten.
     payment.FormShowRecord(Pay({2026, 2, 10}, 0, 10'000));
     EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), {"InterestAmount", "LateFee"}), "1900 0");
+}
+
+// The last due is paid ahead, and the receipt may name other amounts than the program.
+TEST_P(PolicyLoans, ADepositWhoseDateIsPutRightKeepsWhatItsReceiptSays)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const QStringList columns{"NoOfInstallment",  "InterestAmount",      "LateFee", "FirstUnpaidLoanInstallmentDate",
+                              "FirstInstallment", "RemainingInstallment"};
+    struct Case {
+        Values typed;
+        QDate from, to;
+        QString kept;
+        QStringList paid;
+    };
+    const Case cases[] = {
+        {{{"NoOfInstallment", 1}, {"Principal", 10'000}}, {2025, 8, 10}, {2025, 8, 12}, "1 1900 0 15/03/2026 1425 1425", {"15/09/2025"}},
+        {{{"NoOfInstallment", 1}, {"InterestAmount", 1'912}}, {2025, 9, 20}, {2025, 9, 10}, "1 1912 0  0 0", {"15/09/2025"}},
+        {{{"NoOfInstallment", 1}, {"LateFee", 7}}, {2025, 9, 20}, {2026, 3, 20}, "1 1900 7  0 0", {"15/09/2025"}},
+        {{{"NoOfInstallment", 2}}, {2026, 3, 20}, {2025, 9, 10}, "1 1900 0  0 0", {"15/09/2025"}},
+        {{{"Principal", 40'000}, {"InterestAmount", 912}}, {2025, 6, 10}, {2025, 6, 12}, "0 912 0 15/09/2025 0 0", {}},
+        {{{"Principal", 10'000}}, {2025, 9, 10}, {2025, 9, 20}, "1 1963 0 15/03/2026 1378 1425", {"15/09/2025"}},
+        {{{"Principal", 10'000}, {"FirstInstallment", 500}}, {2025, 6, 10}, {2025, 6, 12}, "0 939 0 15/09/2025 500 1425", {}},
+    };
+    for (const auto& [typed, from, to, kept, paid] : cases) {
+        SCOPED_TRACE(qPrintable(kept));
+        Values values{{"Date", from}, {policyKey, policy}};
+        values.insert(values.end(), typed.begin(), typed.end());
+        const int key = Add(InterestPayment(), values);
+        payment.FormShowRecord(key);
+        EXPECT_FALSE(payment.Changed());
+        EXPECT_EQ(Texts(Fill(payment, {{"Date", to}}), columns), kept);
+        EXPECT_EQ(Save(payment), "");
+        EXPECT_EQ(Paid(), paid);
+        EXPECT_EQ(Delete(InterestPayment(), key), "");
+    }
 }
 
 // The new loan has settled the interest that was owed a year before.
