@@ -299,8 +299,8 @@ void CheckPrincipal(Row c)
         "select p.SumAssured - principal.SumAssured from PolicyProposal as p join PolicyProposalHolder as principal "
         "on principal.PolicyPropInternalNo = p.PolicyPropInternalNo and principal.Relationship = 'P' where p.PolicyPropInternalNo = :policy",
         {{"policy", c.Value(policyKey)}});
-    Refuse(others > 0 && c.Amount("SumAssured") <= others, c.In().captionOf("SumAssured") + " must be greater than " + FormatAmount("#,0", others),
-           "SumAssured");
+    Refuse(others > 0 && c.Amount("SumAssured") <= others,
+           "The other members are insured for " + FormatAmount("#,0", others) + ". Please enter a larger sum assured", "SumAssured");
 }
 
 bool IsLatestConversion(const QVariant& key, const QVariant& policy, QDate day, const QString& among = "1 = 1")

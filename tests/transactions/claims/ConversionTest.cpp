@@ -295,7 +295,8 @@ TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAn
     EXPECT_EQ(Delete(Conversion(), older), "");
     EXPECT_EQ(annuity(), "63044") << "one of an older book had left it so";
     db->Run("update PolicyProposal set SumAssured = 300000");
-    EXPECT_EQ(Refused(Conversion(), {{policyKey, policy}, {"SumAssured", 40'000}}), "S.A. must be greater than 1,00,000")
+    EXPECT_EQ(Refused(Conversion(), {{policyKey, policy}, {"SumAssured", 40'000}}),
+              "The other members are insured for 1,00,000. Please enter a larger sum assured")
         << "a slip that leaves the principal nothing would leave him a wrong sum when it is put right";
 }
 
