@@ -33,6 +33,14 @@ const std::vector<DataLine> madeUpBook{{.policyNo = "012345678",
                                        {.policyNo = "3", .holder = "सुनील कुर्\u200Dहाडे", .add1 = "७ शनिवार पेठ", .fup = {}, .modeMonths = 0},
                                        {.policyNo = "4", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .fup = {2026, 9, 15}, .modeMonths = 6},
                                        {.policyNo = "6", .holder = "ANIL RAO", .birth = {1935, 1, 2}, .modeMonths = 1}};
+// Paid up to October 2026.
+const DataLine monthlyPolicy{.policyNo = "7",
+                             .holder = "RAMESH PATIL",
+                             .birth = {1986, 6, 10},
+                             .commencement = {2020, 1, 15},
+                             .fup = {2026, 11, 15},
+                             .modeMonths = 1,
+                             .paise = 500'00};
 
 class Imports : public PolicyBook {
 protected:
@@ -307,13 +315,7 @@ TEST_P(Imports, AnOlderFileDoesNotPayAReturnedCheque)
 TEST_P(Imports, AReturnedChequeDoesNotMoveTheDuesOfAnotherMode)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.policyNo = "7",
-                  .holder = "RAMESH PATIL",
-                  .birth = {1986, 6, 10},
-                  .commencement = {2020, 1, 15},
-                  .fup = {2026, 11, 15},
-                  .modeMonths = 1,
-                  .paise = 500'00};
+    DataLine line = monthlyPolicy;
     const auto import = [&](QDate day) {
         const ClockAt now{day};
         SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day}));
@@ -334,13 +336,7 @@ TEST_P(Imports, AReturnedChequeDoesNotMoveTheDuesOfAnotherMode)
 TEST_P(Imports, AnotherModeThatTheInsurerTakesBackMovesNoDue)
 {
     RaiseKeyCounters(*db);
-    DataLine monthly{.policyNo = "7",
-                     .holder = "RAMESH PATIL",
-                     .birth = {1986, 6, 10},
-                     .commencement = {2020, 1, 15},
-                     .fup = {2026, 11, 15},
-                     .modeMonths = 1,
-                     .paise = 500'00};
+    DataLine monthly = monthlyPolicy;
     const auto import = [&](const DataLine& line, QDate day) {
         const ClockAt now{day};
         SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day}));
@@ -361,9 +357,8 @@ TEST_P(Imports, AnotherModeThatTheInsurerTakesBackMovesNoDue)
 TEST_P(Imports, AnotherModeLeavesThePremiumsBeforeItUnpaid)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 1, 15}, .modeMonths = 1, .paise = 500'00};
+    DataLine line = monthlyPolicy;
     const ClockAt now{QDate(2026, 11, 6)};
-    line.fup = {2026, 11, 15};
     SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = {2026, 11, 5}}));
     DataLine yearly = line;
     yearly.fup = {2028, 1, 15};

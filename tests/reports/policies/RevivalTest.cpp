@@ -325,6 +325,13 @@ TEST_P(RevivalForm, WhatHasMaturedCantBeRevived)
 class SurrenderForm : public GuaranteedValues {
 protected:
     static print::Report Letter(int policy, const char* date) { return Make(SurrenderValueLetter(), {{"record", policy}, {"date", D(date)}}); }
+    static Row TypeByHand(EntityModule& module, const Values& policy)
+    {
+        module.FormRefresh();
+        const Row form = module.Set().Current();
+        for (const auto& [field, value] : policy) form[field] = value;
+        return form;
+    }
 };
 BOTH_ENGINES(SurrenderForm);
 
@@ -370,17 +377,14 @@ TEST_P(SurrenderForm, ADayInThePastHasTheLoanOfThen)
 TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
 {
     EntityModule module(*db, SurrenderValueLetter());
-    module.FormRefresh();
-    const Row form = module.Set().Current();
-    for (const auto& [field, value] : Values{{"HolderInternalNo", 2},
-                                             {"PlanInternalNo", 14},
-                                             {"DOC", D("1.3.2018")},
-                                             {"Term", 20},
-                                             {"PremiumPayiTerm", 20},
-                                             {"Mode", "Y"},
-                                             {"SumAssured", 100'000},
-                                             {"Premium", 5'000}})
-        form[field] = value;
+    const Row form = TypeByHand(module, {{"HolderInternalNo", 2},
+                                         {"PlanInternalNo", 14},
+                                         {"DOC", D("1.3.2018")},
+                                         {"Term", 20},
+                                         {"PremiumPayiTerm", 20},
+                                         {"Mode", "Y"},
+                                         {"SumAssured", 100'000},
+                                         {"Premium", 5'000}});
     EXPECT_EQ(form.Text("surrender"), "9,000.00") << "30 % of six premiums; the first one doesn't count";
     form["FUP"] = D("1.3.2022");
     EXPECT_EQ(form.Text("surrender"), "4,500.00");
@@ -393,16 +397,13 @@ TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
 TEST_P(SurrenderForm, AsksForTheBirthDateWhereTheValueGoesByIt)
 {
     EntityModule module(*db, SurrenderValueLetter());
-    module.FormRefresh();
-    const Row form = module.Set().Current();
-    for (const auto& [field, value] : Values{{"PlanInternalNo", 802},
-                                             {"DOC", D("1.3.2018")},
-                                             {"Term", 20},
-                                             {"PremiumPayiTerm", 20},
-                                             {"Mode", "Y"},
-                                             {"SumAssured", 500'000},
-                                             {"Premium", 25'000}})
-        form[field] = value;
+    const Row form = TypeByHand(module, {{"PlanInternalNo", 802},
+                                         {"DOC", D("1.3.2018")},
+                                         {"Term", 20},
+                                         {"PremiumPayiTerm", 20},
+                                         {"Mode", "Y"},
+                                         {"SumAssured", 500'000},
+                                         {"Premium", 25'000}});
     EXPECT_EQ(Refused([&] { module.entity.report(form); }), "Please enter the birth date");
 }
 

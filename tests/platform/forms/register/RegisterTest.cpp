@@ -30,6 +30,12 @@ protected:
                     {{"key", key++}, {"name", name}, {"line", QString(name) + " line"}});
         screens.Add(Caption());
     }
+    void AddAdvice(int count)
+    {
+        std::vector<QVariantList> rows;
+        for (int i = 0; i < count; ++i) rows.push_back({1'000 + i, "Advice " + QString::number(1'000 + i), "line"});
+        db->Insert("Caption", {"CaptionInternalNo", "ShortCaption", "Caption1"}, rows);
+    }
     std::unique_ptr<Register> Open(const Entity& entity, int width = 1600)
     {
         auto page = std::make_unique<Register>(*db, entity, screens);
@@ -200,9 +206,7 @@ TEST_F(RegisterPage, WhatWasSavedIsShownThoughTheSearchLeavesItOut)
 // As the clients of one agent: whoever was misspelt stands by his name again.
 TEST_F(RegisterPage, ARenamedRecordOfAnOrdinaryListMovesToItsPlace)
 {
-    std::vector<QVariantList> rows;
-    for (int i = 0; i < 1'500; ++i) rows.push_back({1'000 + i, "Advice " + QString::number(1'000 + i), "line"});
-    db->Insert("Caption", {"CaptionInternalNo", "ShortCaption", "Caption1"}, rows);
+    AddAdvice(1'500);
     const Entity caption = Caption();
     auto page = Open(caption);
     page->ShowRecord(1'005);
@@ -218,9 +222,7 @@ TEST_F(RegisterPage, ARenamedRecordOfAnOrdinaryListMovesToItsPlace)
 // Only the record that was saved is read again, unless something else in the list has changed with it.
 TEST_F(RegisterPage, ALongListFollowsItsDialogAndWhatIsSavedMeanwhile)
 {
-    std::vector<QVariantList> rows;
-    for (int i = 0; i < 2'100; ++i) rows.push_back({1'000 + i, "Advice " + QString::number(1'000 + i), "line"});
-    db->Insert("Caption", {"CaptionInternalNo", "ShortCaption", "Caption1"}, rows);
+    AddAdvice(2'100);
     const Entity caption = Caption();
     auto page = Open(caption);
     const auto line = [&](int key) { return page->Set().Find({{"CaptionInternalNo", key}}).Text("Caption1"); };
