@@ -167,6 +167,7 @@ Money PriceBought(const TDMPlan& plan, plans::BenefitArgs pension)
 
 bool PricePension(const TDMPlan& plan, PlanLine& line, Given given)
 {
+    PriceRiders(line);
     const bool hasPrice = plan.traits.sumFromMaturity;    // The others pay what their fund has become.
     plans::BenefitArgs args = WithFundOn(line, line.DOC.addYears(line.Term), line.AnnualReturn);
     if (given == Given::Maturity) args.Annuity = line.MaturityAmount;

@@ -181,13 +181,16 @@ TEST_P(Calculators, ALifeTooOldOrTooYoungForARiderIsToldSo)
 TEST_P(Calculators, ATermRiderAboveTheSumAssuredIsObjectedTo)
 {
     LoadRates();
-    const Row page = Page("tsPremium");
-    Enter(page, {{"Age", 35}, {"PlanInternalNo", 814}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 5'00'000}, {"TermRider", true}});
-    for (const auto& [amount, objection] : {std::pair(5'00'000, ""), {10'00'000, "stopped"}}) {
-        page["TermRiderAmount"] = amount;
-        EXPECT_EQ(Calculate("tsPremium"), objection) << answers.said.join('\n').toStdString();
+    for (const int plan : {814, 812}) {    // 812 is a pension.
+        pages.Refresh();
+        const Row page = Page("tsPremium");
+        Enter(page, {{"Age", 35}, {"PlanInternalNo", plan}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 5'00'000}, {"TermRider", true}});
+        for (const auto& [amount, objection] : {std::pair(5'00'000, ""), {10'00'000, "stopped"}}) {
+            page["TermRiderAmount"] = amount;
+            EXPECT_EQ(Calculate("tsPremium"), objection) << plan << answers.said.join('\n').toStdString();
+        }
+        EXPECT_TRUE(answers.said.last().contains("basic sum assured")) << plan << answers.said.last().toStdString();
     }
-    EXPECT_TRUE(answers.said.last().contains("basic sum assured")) << answers.said.last().toStdString();
 }
 
 TEST_P(Calculators, AskForAccidentCoverWhereThePlanHasSome)
