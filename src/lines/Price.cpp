@@ -375,7 +375,7 @@ QString NoRate(const PlanLine& line)
     if (!line.IsQuoted) std::erase_if(open.Riders, [](const plans::TRider& rider) { return rider.RiderPremium > 0; });    // They were typed.
     const bool hasPlanRate = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0;
     const plans::TRider* rider = hasPlanRate ? RiderWithoutRate(*line.Plan(), open) : nullptr;
-    if (const QString why = rider ? WhyNoYears(line, *rider) : QString(); !why.isEmpty()) return why;
+    if (const QString why = rider ? WhyNotSold(line, *rider) : QString(); !why.isEmpty()) return why;
     const QString what =
         hasPlanRate && LacksOccupationExtra(line)
             ? QString("The tariff has no extra for occupation class %1 of plan %2 at age %3 and term %4").arg(line.ClassType)

@@ -113,10 +113,11 @@ plans::Messages ObjectionsToRiders(const PlanLine& line)
     return all;
 }
 
-QString WhyNoYears(const PlanLine& line, const plans::TRider& rider)
+QString WhyNotSold(const PlanLine& line, const plans::TRider& rider)
 {
     const plans::TRider most = MostOfRider(line, rider.HolderInternalNo, rider.RiderInternalNo);
-    const plans::Messages messages = most.RiderTerm <= 0 ? ObjectionsToRider(line, most) : plans::Messages();
+    const bool hasPrice = most.RiderTerm > 0 && line.Plan()->CalcRiderPremium(Without(line, most.HolderInternalNo, most.RiderInternalNo), most) > 0;
+    const plans::Messages messages = hasPrice ? plans::Messages() : ObjectionsToRider(line, most);
     return messages.empty() ? QString() : GetUnderwritingRemark(messages.front());
 }
 

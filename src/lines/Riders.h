@@ -22,8 +22,8 @@ void CutRiders(PlanLine& line);
 void RaiseRiders(PlanLine& line, bool dropsRefused = false);
 // What the plan has against the riders, each beside the others and the accident amount.
 plans::Messages ObjectionsToRiders(const PlanLine& line);
-// Why the life can't have the rider for any years, as one that is too old for it. Empty: it can.
-QString WhyNoYears(const PlanLine& line, const plans::TRider& rider);
+// Why a rider has no price that the plan doesn't sell to this life or for these terms. Empty: it has one, or only its rate is missing.
+QString WhyNotSold(const PlanLine& line, const plans::TRider& rider);
 // Prices the riders for the line's mode and terms. The sum of a waiver follows the premium; a rider without a rate keeps its figures.
 void PriceRiders(PlanLine& line);
 

@@ -160,11 +160,12 @@ TEST_P(Calculators, ALifeTooOldOrTooYoungForARiderIsToldSo)
          "ProposerAge",
          "PWB",
          "The age of the proposer is outside the limits of the Premium Waiver Benefit."},
-        {814, 17, 20, {{"TermRider", true}, {"TermRiderAmount", 2'00'000}}, "Age", "NTR", "The person insured is younger than the rider allows."}};
+        {814, 17, 20, {{"TermRider", true}, {"TermRiderAmount", 2'00'000}}, "Age", "NTR", "The person insured is younger than the rider allows."},
+        {903, 58, 22, {{"TermRider", true}, {"TermRiderAmount", 1'00'000}}, "Age", "TR", "The person insured is older than the rider allows."}};
     for (const auto& c : cases) {
         pages.Refresh();
         const Row page = Page("tsPremium");
-        Enter(page, {{"Age", c.age}, {"PlanInternalNo", c.plan}, {"Term", c.term}, {"SumAssured", 5'00'000}});
+        Enter(page, {{"Age", c.age}, {"PlanInternalNo", c.plan}, {"Term", c.term}, {"SumAssured", 2'00'000}});
         const Money bare = page.Amount("Premium");
         ASSERT_GT(bare, 0) << c.plan;
         Enter(page, c.rider);
@@ -172,9 +173,11 @@ TEST_P(Calculators, ALifeTooOldOrTooYoungForARiderIsToldSo)
         EXPECT_EQ(page.Text("Note"), QString("Without the rider %1: %2").arg(c.name, c.why));
         EXPECT_EQ(Calculate("tsPremium"), c.why);
         page[c.person] = 40;
-        EXPECT_GT(page.Amount("Premium"), bare) << c.plan;
         EXPECT_EQ(page.Text("Note"), "");
         EXPECT_EQ(Calculate("tsPremium"), "") << answers.said.join('\n').toStdString();
+        const Money with = page.Amount("Premium");
+        page[c.rider[0].first] = false;
+        EXPECT_GT(with, page.Amount("Premium")) << c.plan;
     }
 }
 

@@ -102,7 +102,7 @@ QStringList LeaveOutRefusedRiders(PlanLine& line)
     const PlanLine chosen = line;
     line.Riders.clear();
     for (const plans::TRider& rider : chosen.Riders) {
-        if (const QString why = WhyNoYears(chosen, rider); why.isEmpty())
+        if (const QString why = WhyNotSold(chosen, rider); why.isEmpty())
             line.Riders.push_back(rider);
         else
             notes << Tr("Without the rider %1: %2").arg(RiderShortName(rider.RiderInternalNo), Tr(why));
