@@ -142,6 +142,13 @@ TEST_P(Calculators, ADangerousOccupationHasNoPriceWhereTheTariffLacksItsExtra)
     EXPECT_EQ(Calculate("tsPremium"), page.Text("Note"));
     page["ClassType"] = QVariant();
     EXPECT_EQ(page.Amount("Premium"), usual);
+
+    // The tariff of this plan knows no occupations.
+    Enter(page, {{"PlanInternalNo", 905}, {"Term", 15}, {"SumAssured", 20'00'000}});
+    const Money ofCancerCover = page.Amount("Premium");
+    EXPECT_GT(ofCancerCover, 0);
+    page["ClassType"] = 2;
+    EXPECT_EQ(page.Amount("Premium"), ofCancerCover);
 }
 
 // The premium that is shown is then that without the rider.

@@ -55,11 +55,12 @@ Money TDMPlan::GetBasicPremiumRate(const TPolicyDetail& policy, int age, int fro
 
 Money TDMPlan::GetOccupationExtraRate(const TPolicyDetail& policy, int age, int fromYear) const
 {
-    const auto* row = RateRow(policy, age, traits.rate.termForExtra ? traits.rate.TermOf(policy.Term, age) : policy.Term, fromYear);
     constexpr int classes[] = {0, 1, 2, 3, 4, 6, 8, 10, 12, 16, 20};    // so many times the extra of class 1
     const int factor = classes[std::min<size_t>(policy.ClassType, std::size(classes) - 1)];
     const Money times = factor * Answer(traits.classExtra, FactsOf(policy, age));
-    if (row && !row->Class1 && times != 0) RateWatch::Miss();
+    if (times == 0) return {};
+    const auto* row = RateRow(policy, age, traits.rate.termForExtra ? traits.rate.TermOf(policy.Term, age) : policy.Term, fromYear);
+    if (row && !row->Class1) RateWatch::Miss();
     return row ? row->Class1.value_or(Money()) * times : Money();
 }
 

@@ -25,6 +25,7 @@ PlanTraits Plan905()
     t.mostSum = {{{}, {50'00'000}}};
     t.sumChoices = "1000000";
     t.modeRebate = {{{.modes = H}, 2}};
+    t.classExtra = {};    // The tariff has none.
     t.benefitSum.inTotal = false;
     t.serviceTax = Always;
     t.extraTable = ListTraits::IllnessStages;
