@@ -89,10 +89,14 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
     if (flows.empty()) flows = PaidToSpouse(*plan, then.args);
     if (plan->traits.unit.premiumsToCome && flows[0].Amount > 0) {    // The fund grows until it is paid, as it has up to now.
-        BenefitArgs today = then.args;
-        today.AsOnDate = Today();
-        const Money yearly = ExpectedReturn(*plan, today, policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
-        flows[0].Amount = RoundAmount(then.args.Units * plan->ProjectPrice(then.args, {yearly, died, flows[0].Date}));
+        const auto on = [&](QDate day) {
+            BenefitArgs fund = then.args;
+            fund.AsOnDate = day;
+            return fund;
+        };
+        const Money yearly = ExpectedReturn(*plan, on(Today()), policy.Amount("AnnualReturn"), policy.Amount("FirstNAV"));
+        const Money atDeath = FundPrice(*plan, on(died), yearly), atEnd = FundPrice(*plan, on(flows[0].Date), yearly);
+        flows[0].Amount = RoundAmount(Money::MulDiv(flows[0].Amount, atEnd, atDeath));
     }
     const bool isOnPaper = plan->IsAnnuity() && then.args.Annuity > 0;    // It doesn't rest on the fund that has bought it.
     const bool isUnknown = rates.lacks || (!isOnPaper && (then.fundLacksCharges || (then.args.Units > 0 && then.args.NAV == 0)));

@@ -539,12 +539,16 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsAnEstimateWithoutAPriceOfThatTim
     }
 }
 
-// Its price had fallen in the three months before the death, and has more than doubled since.
+// Its price had fallen in the three months before the death, and has more than doubled since. That counts also where little growth is expected.
 TEST_P(StoredWorth, OfAFundThatGoesOnForTheHeirsGrowsAsItHasUpToNow)
 {
-    for (const int plan : {194, 197}) {
+    for (const auto& [plan, yearly] : {std::pair(194, 0), {197, 4}}) {
         const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2015"),
-                                  {{"PlanInternalNo", plan}, {"SumAssured", 2'40'000}, {"FundInternalNo", 2}, {"PolicyNo", QString::number(plan)}});
+                                  {{"PlanInternalNo", plan},
+                                   {"SumAssured", 2'40'000},
+                                   {"FundInternalNo", 2},
+                                   {"PolicyNo", QString::number(plan)},
+                                   {"AnnualReturn", yearly}});
         BuyUnits(policy);
         for (const auto& [day, price] : {std::pair{"15.6.2014", 10.0}, {"1.9.2014", 9.5}, {"1.6.2024", 25.0}})
             Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});

@@ -43,6 +43,10 @@ Money ReturnEarned(QDate from, Money price, QDate to, Money latest);
 // policy began, if it had a price on that day, else what the plan assumes.
 Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn, Money firstPrice);
 
+// The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by a yearly return. Without one it is what the plan's
+// first price has come to since the policy began, or 0.
+Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly);
+
 // Until then, or until the as-on date, a fund follows its price. What is paid later rests on that value: a pension has been bought with it, or the
 // insurer holds it, and the plan's rules add the growth.
 QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args);

@@ -122,9 +122,7 @@ static Money PriceBefore(QDate day, QDate later, Money price, Money yearly)
     return price.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(later)) / 365);
 }
 
-// The price of the policy's fund on AsOnDate. After the latest one on record it has grown on by a yearly return. Without one it is what the plan's
-// first price has come to since the policy began, or 0.
-static Money GetCurrentNAV(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
+Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
     BenefitArgs priced = args;
@@ -233,7 +231,7 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     if (!args.FundInternalNo) args.FundInternalNo = missing.fund ? missing.fund : plan.GetDefaultFund();
     // Without units the account is worked out from its beginning, by the return on which it will go on.
     const Money yearly = ExpectedReturn(plan, args, ownReturn, args.Units == 0 ? firstPrice : Money());
-    args.NAV = GetCurrentNAV(plan, args, yearly);
+    args.NAV = FundPrice(plan, args, yearly);
     const QDate knownFrom = missing.knownFrom;
     const bool isKnown = args.Units > 0 && args.NAV > 0 && (!knownFrom.isValid() || knownFrom <= args.AsOnDate);
     if (isKnown && missing.premiums > 0) args.Units += UnitsOfPremiums(plan, args, yearly, missing);
