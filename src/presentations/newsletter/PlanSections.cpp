@@ -33,6 +33,9 @@ Columns operator+(Columns first, const Columns& more)
 QString PlanNo(Line line) { return plans::PlanRow(line->PlanInternalNo).PlanNo; }
 QString ModeName(Line line) { return GetModeName(line->Mode); }
 
+// A policy that he has already may cost nothing more. A price that was paid at once is told all the same.
+bool IsPaid(Line line) { return line->StoppedOn.isValid() || (line->CostsNothing && line->Mode != "P"); }
+
 // Without the presentation details, the plans stay unnamed throughout.
 Columns Naming(const Content& content)
 {
@@ -101,7 +104,8 @@ Blocks Riders(const Content& content)
                {"PPT", [](const Rider& r) { return r.second.RiderPremiumPayingTerm; }},
                Rupees<Rider>("Sum Assured", [](const Rider& r) { return lines::IsWaiver(r.second.RiderInternalNo) ? 0 : r.second.RiderSumAssured; }),
                Instalment<Rider>(
-                   "Premium", withRiders, [](const Rider& r) { return r.second.RiderPremium; }, [](const Rider& r) { return r.first; })})};
+                   "Premium", withRiders, [](const Rider& r) { return IsPaid(r.first) ? Money() : r.second.RiderPremium; },
+                   [](const Rider& r) { return r.first; })})};
     for (const auto& [key, rider] : content.riders)
         if (!rider.description.isEmpty())
             blocks.push_back({.blocks = {{.text = rider.name, .role = Role::Strong}, Prose(rider.description)}, .space = 2.5});
@@ -203,9 +207,7 @@ Blocks PresentationDetail(const Content& content)
     // A pension's instalment and a sum paid once don't add up.
     const auto pensions = std::ranges::count_if(content.figures.Lines, [](const LineRow& line) { return lines::IsPension(*line.plan); });
     const bool addsUp = !pensions || size_t(pensions) == content.figures.Lines.size();
-    // A policy that he has already may cost nothing more. A price that was paid at once is told all the same.
-    const auto isPaid = [](const LineRow& line) { return line.StoppedOn.isValid() || (line.CostsNothing && line.Mode != "P"); };
-    const auto whilePaid = [=](Money LineRow::*amount) { return [=](Line line) { return isPaid(*line) ? Money() : line->*amount; }; };
+    const auto whilePaid = [](Money LineRow::*amount) { return [=](Line line) { return IsPaid(line) ? Money() : line->*amount; }; };
     const auto paid = [&](const QString& caption, Money LineRow::*amount) {
         return Instalment<Line>(caption, LinesWith(content), whilePaid(amount), [](Line line) { return line; });
     };

@@ -368,15 +368,30 @@ TEST_P(Newsletter, PreviousPoliciesStandAsTheyAre)
 TEST_P(Newsletter, APreviousPolicyCostsOnlyWhatIsStillToBePaid)
 {
     Store(9'000, {.holder = client, .sum = 2'00'000, .premium = 10'000, .begun = {2017, 3, 26}, .unpaid = {2027, 3, 26}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", 1},
+         {"PolicyPropInternalNo", 9'000},
+         {"HolderInternalNo", int(client)},
+         {"RiderInternalNo", plans::termRider},
+         {"SumAssured", 1'00'000},
+         {"Term", 20},
+         {"Premium", 500}});
     OpenReport open(SpecificPlanPresentation(), {{"record", KeyOf(Quote({Endowment()}))}});
     open.Set({{"IncludePreviousPolicy", true}});
-    const auto premium = [&] { return PrintedColumn(open.Make().body, "Premium").value(0); };
-    EXPECT_EQ(premium(), "10,000");
+    const auto premiums = [&] {    // of the policy and of its rider
+        const print::Report report = open.Make();
+        QStringList told;
+        for (const print::Sheet* table : TablesIn(report.body))
+            for (size_t c = 0; c < table->columns.size() && told.size() < 2; ++c)
+                if (table->columns[c].caption == "Premium") told << print::ShownText(table->rows[0][c].value, table->columns[c].format);
+        return told.join(", ");
+    };
+    EXPECT_EQ(premiums(), "10,000, 500");
     db->Run("update PremiumDue set AdjustAmount = PremiumAmount");
-    EXPECT_EQ(premium(), "") << "it is waived, since the proposer has died";
+    EXPECT_EQ(premiums(), ", ") << "it is waived, since the proposer has died";
     db->Run("delete from PremiumDue");
     db->Run("update PolicyProposal set PremiumPayiTerm = 10 where PolicyPropInternalNo = 9000");
-    EXPECT_EQ(premium(), "") << "the last one was paid in March";
+    EXPECT_EQ(premiums(), ", ") << "the last one was paid in March";
 }
 
 TEST_P(Newsletter, TheBreakEvenYieldCountsWhatEarlierPoliciesHaveCost)
