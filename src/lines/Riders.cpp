@@ -116,8 +116,9 @@ plans::Messages ObjectionsToRiders(const PlanLine& line)
 QString WhyNotSold(const PlanLine& line, const plans::TRider& rider)
 {
     const plans::TRider most = MostOfRider(line, rider.HolderInternalNo, rider.RiderInternalNo);
-    const bool hasPrice = most.RiderTerm > 0 && line.Plan()->CalcRiderPremium(Without(line, most.HolderInternalNo, most.RiderInternalNo), most) > 0;
-    const plans::Messages messages = hasPrice ? plans::Messages() : ObjectionsToRider(line, most);
+    const plans::TPolicyDetail policy = Without(line, rider.HolderInternalNo, rider.RiderInternalNo);
+    const bool hasNoPrice = most.RiderTerm <= 0 || (most.RiderSumAssured > 0 && line.Plan()->CalcRiderPremium(policy, most) <= 0);
+    const plans::Messages messages = hasNoPrice ? ObjectionsToRider(line, most) : plans::Messages();
     return messages.empty() ? QString() : GetUnderwritingRemark(messages.front());
 }
 

@@ -713,6 +713,7 @@ TEST_P(CalculatorOnPolicies, AccidentsAreCoveredOnce)
     const auto calculate = [&] { return RefusalOf([&] { PageOf(pages, "tsPremium").FormSave(); }); };
     pages.ShowPolicy(key);
     ASSERT_EQ(page.Text("OtherRiders"), "6:100000");
+    EXPECT_FALSE(page.Text("Note").contains("Without the rider")) << page.Text("Note").toStdString();
     page["SumAssured"] = page.Amount("SumAssured") * 2;
     EXPECT_EQ(page.Amount("AccidentAmount"), 0);
     const Money premium = page.Amount("Premium");
