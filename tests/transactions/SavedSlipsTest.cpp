@@ -14,7 +14,8 @@ protected:
               "select DueDate, PremiumAmount, AdjustAmount from PremiumDue", "select NoOfInstallment, PremiumAmount, LateFee from PremiumDeposit",
               "select Amount, Interest, FirstUnpaidLoanInstallmentDate, FirstInstallment, RemainingInstallment, ToDate from Loan",
               "select d.DueDate, d.Amount from Loan join LoanInterestDue as d on d.LoanInternalNo = Loan.LoanInternalNo",
-              "select NoOfInstallment, InterestAmount, Principal, LateFee from InterestPayment", "select MaturityType, Amount from Maturity"})
+              "select NoOfInstallment, InterestAmount, Principal, LateFee, FirstInstallment, RemainingInstallment from InterestPayment",
+              "select MaturityType, Amount from Maturity"})
             book << Stored(QString("%1 where PolicyPropInternalNo = %2 order by 1, 2").arg(sql).arg(policy)).join(" / ");
         return book;
     }
@@ -46,6 +47,11 @@ TEST_P(SavedSlips, LeaveNoTraceInANewDocument)
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 1}}, "NoOfInstallment", 2, due, lent},
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 40'000}}, "Principal", 4'000, due, lent},
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 40'000}}, "Date", QDate(2026, 12, 20), due, lent},
+        {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 4'000}}, "Date", QDate(2026, 9, 20), due, lent},
+        // What only the insurer's paper says stays.
+        {PremiumDeposit(), {{"Date", today}, {"NoOfInstallment", 1}, {"LateFee", 77}}, "Date", QDate(2026, 6, 1), dueBefore},
+        {Loan(), {{"Date", QDate(2026, 6, 10)}, {"Amount", 60'000}, {"Interest", 777}, {"RemainingInstallment", 2'900}}, "Date", today, due, lent},
+        {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 1}, {"InterestAmount", 777}}, "Date", QDate(2026, 9, 20), due, lent},
     };
     for (const auto& c : cases) {
         std::vector<QStringList> books;
