@@ -25,7 +25,8 @@ BOTH_ENGINES(SavedSlips);
 TEST_P(SavedSlips, LeaveNoTraceInANewDocument)
 {
     const QDate today(2026, 12, 26), due(2026, 9, 15), dueBefore(2026, 3, 15);
-    const Values lent{{"Date", QDate(2025, 10, 20)}, {"Amount", 40'000}};
+    const Values lent{{"Date", QDate(2025, 10, 20)}, {"Amount", 40'000}}, lentThisYear{{"Date", QDate(2026, 3, 20)}, {"Amount", 40'000}};
+    const QDate beforeDue(2026, 8, 10);
     const struct {
         Entity entity;
         Values right;
@@ -48,6 +49,9 @@ TEST_P(SavedSlips, LeaveNoTraceInANewDocument)
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 40'000}}, "Principal", 4'000, due, lent},
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 40'000}}, "Date", QDate(2026, 12, 20), due, lent},
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 4'000}}, "Date", QDate(2026, 9, 20), due, lent},
+        // The next due is paid ahead, or isn't.
+        {InterestPayment(), {{"Date", beforeDue}, {"NoOfInstallment", 0}, {"Principal", 4'000}}, "NoOfInstallment", 1, due, lentThisYear},
+        {InterestPayment(), {{"Date", beforeDue}, {"NoOfInstallment", 1}, {"Principal", 4'000}}, "NoOfInstallment", 0, due, lentThisYear},
         // What only the insurer's paper says stays.
         {PremiumDeposit(), {{"Date", today}, {"NoOfInstallment", 1}, {"LateFee", 77}}, "Date", QDate(2026, 6, 1), dueBefore},
         {Loan(), {{"Date", QDate(2026, 6, 10)}, {"Amount", 60'000}, {"Interest", 777}, {"RemainingInstallment", 2'900}}, "Date", today, due, lent},
