@@ -44,9 +44,18 @@ void CheckDeposit(Database& db, Row deposit, Row)
         "Premium Deposit", gone ? "deleted" : "changed");
 }
 
+// For how long its policy pays premiums after the change: where the conversion doesn't say so any more, as long as before it.
+static int YearsOfPremiums(Database& db, Row conversion, bool hasLeft)
+{
+    const int own = hasLeft ? 0 : conversion.Int("PremiumPayingTerm");
+    return own ? own
+               : db.Int("select PremiumPayingTerm from ConversionHistory where ConversionInternalNo = :key",
+                        {{"key", conversion.Value("ConversionInternalNo")}});
+}
+
 // Once premiums were paid on the terms that a conversion brought, neither their mode nor their amount can change: the receipts would tell others.
 // Premiums that fell due before it were paid on the old terms. Nor can a conversion be entered before premiums that were paid. The years of
-// premiums alone can be put right as long as none was paid after their end.
+// premiums alone can be put right or taken back as long as none was paid after their end.
 void CheckConversion(Database& db, Row conversion, Row)
 {
     const bool setsMode = conversion.Has("Mode") || !conversion.Before("Mode").toString().isEmpty();
@@ -54,14 +63,18 @@ void CheckConversion(Database& db, Row conversion, Row)
     const bool gone = conversion.IsRemoved(), moved = gone || conversion.IsNew() || Touched(conversion, "PolicyPropInternalNo");
     const bool setsInstalments =
         (setsMode || setsPremium) && (moved || AnyTouched(conversion, {"ApplicableFrom", "PremiumPayingTerm", "Mode", "Premium"}));
-    const bool setsEnd = !moved && Touched(conversion, "PremiumPayingTerm") && conversion.Int("PremiumPayingTerm");
+    const bool setsEnd =
+        !conversion.IsNew() && (moved ? conversion.Before("PremiumPayingTerm").toInt() > 0 : Touched(conversion, "PremiumPayingTerm"));
     if (!setsInstalments && !setsEnd) return;
     const QDate from = conversion.Date("ApplicableFrom"), before = conversion.Before("ApplicableFrom").toDate();
     QDate first = before.isValid() ? std::min(from, before) : from;    // An unpaid premium of the same month goes along with the change.
-    if (!setsInstalments)
+    if (!setsInstalments) {
+        const int years = YearsOfPremiums(db, conversion, moved);
+        if (!years) return;
         first = db.Date("select Date from InsuranceTransaction where TransactionInternalNo = :policy",
-                        {{"policy", conversion.Value("PolicyPropInternalNo")}})
-                    .addYears(conversion.Int("PremiumPayingTerm"));
+                        {{"policy", conversion.Before("PolicyPropInternalNo")}})
+                    .addYears(years);
+    }
     RefuseBecauseOf(
         db.Run("select distinct t.Date from PremiumDue u join InsuranceTransaction t on t.TransactionInternalNo = u.PremiumDepositInternalNo "
                "where u.PolicyPropInternalNo in (:policies) and u.PremiumDepositInternalNo > :key and u.DueDate >= :first order by t.Date desc",

@@ -189,15 +189,20 @@ protected:
 
     static std::vector<Paper> After(const Policy& policy, size_t at) { return {policy.papers.begin() + qsizetype(at) + 1, policy.papers.end()}; }
 
-    // Later papers were reckoned from it: premiums paid on the terms of a conversion, or in another mode than those of a deposit, and what was repaid
-    // of a loan. No save may change it any more.
+    // Later papers were reckoned from it: premiums paid on the terms of a conversion or in the years it added, or in another mode than those of a
+    // deposit, and what was repaid of a loan. No save may change it any more.
     static bool IsHeld(const Policy& policy, size_t at)
     {
         const Paper& paper = policy.papers[at];
-        if (paper.kind == Paper::Conversion)
+        if (paper.kind == Paper::Conversion) {
+            int years = policy.terms.years;    // Without the conversion, premiums end with them.
+            for (size_t before = 0; before < at; ++before)
+                if (policy.papers[before].years) years = policy.papers[before].years;
+            const QDate first = paper.mode || paper.premium ? paper.date : policy.begun.addYears(years);
             return std::ranges::any_of(Reckon(policy).premiums, [&](const plain::Premium& p) {
-                return (paper.mode || paper.premium) && p.paidBy > paper.key && (p.due >= paper.date || plain::IsOneMonth(p.due, paper.date));
+                return (paper.mode || paper.premium || paper.years) && p.paidBy > paper.key && (p.due >= first || plain::IsOneMonth(p.due, first));
             });
+        }
         if (paper.kind == Paper::Deposit) {
             const std::vector<Paper> later = After(policy, at);
             const auto changed = std::ranges::find_if(later, &Paper::mode);

@@ -14,7 +14,8 @@ protected:
               "select DueDate, PremiumAmount, AdjustAmount from PremiumDue", "select NoOfInstallment, PremiumAmount, LateFee from PremiumDeposit",
               "select Amount, Interest, FirstUnpaidLoanInstallmentDate, FirstInstallment, RemainingInstallment, ToDate from Loan",
               "select d.DueDate, d.Amount from Loan join LoanInterestDue as d on d.LoanInternalNo = Loan.LoanInternalNo",
-              "select NoOfInstallment, InterestAmount, Principal, LateFee from InterestPayment", "select MaturityType, Amount from Maturity"})
+              "select NoOfInstallment, InterestAmount, Principal, LateFee, FirstInstallment, RemainingInstallment from InterestPayment",
+              "select MaturityType, Amount from Maturity"})
             book << Stored(QString("%1 where PolicyPropInternalNo = %2 order by 1, 2").arg(sql).arg(policy)).join(" / ");
         return book;
     }
@@ -24,7 +25,8 @@ BOTH_ENGINES(SavedSlips);
 TEST_P(SavedSlips, LeaveNoTraceInANewDocument)
 {
     const QDate today(2026, 12, 26), due(2026, 9, 15), dueBefore(2026, 3, 15);
-    const Values lent{{"Date", QDate(2025, 10, 20)}, {"Amount", 40'000}};
+    const Values lent{{"Date", QDate(2025, 10, 20)}, {"Amount", 40'000}}, lentThisYear{{"Date", QDate(2026, 3, 20)}, {"Amount", 40'000}};
+    const QDate beforeDue(2026, 8, 10);
     const struct {
         Entity entity;
         Values right;
@@ -46,6 +48,14 @@ TEST_P(SavedSlips, LeaveNoTraceInANewDocument)
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 1}}, "NoOfInstallment", 2, due, lent},
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 40'000}}, "Principal", 4'000, due, lent},
         {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 40'000}}, "Date", QDate(2026, 12, 20), due, lent},
+        {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 2}, {"Principal", 4'000}}, "Date", QDate(2026, 9, 20), due, lent},
+        // The next due is paid ahead, or isn't.
+        {InterestPayment(), {{"Date", beforeDue}, {"NoOfInstallment", 0}, {"Principal", 4'000}}, "NoOfInstallment", 1, due, lentThisYear},
+        {InterestPayment(), {{"Date", beforeDue}, {"NoOfInstallment", 1}, {"Principal", 4'000}}, "NoOfInstallment", 0, due, lentThisYear},
+        // What only the insurer's paper says stays.
+        {PremiumDeposit(), {{"Date", today}, {"NoOfInstallment", 1}, {"LateFee", 77}}, "Date", QDate(2026, 6, 1), dueBefore},
+        {Loan(), {{"Date", QDate(2026, 6, 10)}, {"Amount", 60'000}, {"Interest", 777}, {"RemainingInstallment", 2'900}}, "Date", today, due, lent},
+        {InterestPayment(), {{"Date", today}, {"NoOfInstallment", 1}, {"InterestAmount", 777}}, "Date", QDate(2026, 9, 20), due, lent},
     };
     for (const auto& c : cases) {
         std::vector<QStringList> books;

@@ -184,7 +184,7 @@ QDate FirstDueOfBalance(Row payment)
 
 void FollowPaidInterest(Row payment)
 {
-    if (payment.IsNew() && payment.Has(firstDue)) FillIn(payment, firstDue, FirstDueOfBalance(payment));
+    if (payment.Has(firstDue)) FillIn(payment, firstDue, FirstDueOfBalance(payment));
 }
 
 // Works out the instalments of the loan that a repayment leaves, which keeps its rate.
@@ -203,7 +203,9 @@ void CalcBalanceLoan(Row payment)
         if (!repays || balance <= 0 || !policy.plan || !due.isValid()) return Money();
         return policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance, grantedOn);
     };
-    const bool isReckonedAnew = isRepaidAnew || payment.Woke(firstDue);
+    // In a stored deposit the first due may only have followed a corrected number, and the instalments may be those of the insurer's paper.
+    const bool isCorrected = !payment.IsNew() && payment.Woke("NoOfInstallment");
+    const bool isReckonedAnew = isRepaidAnew || (payment.Woke(firstDue) && !isCorrected);
     Propose(payment, "FirstInstallment", QVariant::fromValue(interestUpTo(payment.Date(firstDue))), isReckonedAnew);
     Propose(payment, "RemainingInstallment", QVariant::fromValue(interestUpTo(payment.Date(firstDue).addMonths(6))), isReckonedAnew);
 }

@@ -266,6 +266,27 @@ TEST_P(ConversionTable, TheYearsOfPremiumsDontEndBeforeOnesThatWerePaidSince)
     EXPECT_EQ(Stored("select PremiumPayiTerm, (select count(*) from PremiumDue) from PolicyProposal"), QStringList("10 3"));
 }
 
+TEST_P(ConversionTable, MoreYearsOfPremiumsArentTakenBackOnceTheyWerePaid)
+{
+    const int policy = AddPolicy({2015, 11, 17}, {2023, 11, 17});
+    Add(Conversion(), {{policyKey, policy}, {"PremiumPayingTerm", 10}});
+    const auto pay = [&](int year) { return Add(PremiumDeposit(), {{"Date", QDate(year, 11, 20)}, {policyKey, policy}, {"NoOfInstallment", 1}}); };
+    pay(2023);
+    const int longer = Add(Conversion(), {{policyKey, policy}, {"PremiumPayingTerm", 15}, {"AccidentAmount", 50'000}});
+    pay(2024);
+    const int eleventh = pay(2025);
+    const QString refusal = "More Premiums have been entered after this Date. So this Conversion cannot be %1. Please delete the Premium Deposit "
+                            "first: 20/11/2025";
+    EntityModule again(*db, Conversion());
+    again.FormShowRecord(longer);
+    Fill(again, {{"PremiumPayingTerm", QVariant()}});
+    EXPECT_EQ(Save(again), refusal.arg("saved"));
+    EXPECT_EQ(Delete(Conversion(), longer), refusal.arg("deleted"));
+    EXPECT_EQ(Delete(PremiumDeposit(), eleventh), "");
+    EXPECT_EQ(Delete(Conversion(), longer), "");
+    EXPECT_EQ(Stored("select PremiumPayiTerm, (select count(*) from PremiumDue) from PolicyProposal"), QStringList("10 2"));
+}
+
 TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAndItsRemovalGivesThemBack)
 {
     const int policy = Enter({2020, 3, 15}, {2027, 3, 15}, "Y", 20);
