@@ -52,13 +52,17 @@ std::vector<Instalment> Offered(const LineRow& line, const plans::BenefitArgs& a
 std::vector<Instalment> OnRecord(const LineRow& line)
 {
     std::vector<Instalment> instalments;
+    QDate dueBefore = line.DOC;
     for (QDate due = line.DOC; due < PremiumsEnd(line);) {
         const ledger::Terms& terms = line.Terms.On(due);
-        if (terms.payingYears && IsAfterLastPremium(terms.payingYears, terms.mode, line.DOC, due)) break;
+        const bool isSingle = terms.mode == "P";
+        if (isSingle && !line.Terms.AsksAtOnce(line.DOC, due, dueBefore)) break;
+        if (!isSingle && terms.payingYears && IsAfterLastPremium(terms.payingYears, terms.mode, line.DOC, due)) break;
         const Money premium = terms.PremiumOn(due);
         const int months = WholeMonths(line.DOC, due);
         instalments.push_back({months, premium, premium});
-        if (terms.mode == "P" || !GetModeMonths(terms.mode)) break;
+        if (isSingle || !GetModeMonths(terms.mode)) break;
+        dueBefore = due;
         const QDate next = line.DOC.addMonths(months + GetModeMonths(terms.mode)), change = line.Terms.ChangeAfter(due);
         due = change.isValid() ? std::min(next, change) : next;
     }

@@ -1,5 +1,6 @@
 #include "ledger/TermsHeld.h"
 #include "core/InstalmentInMode.h"
+#include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
@@ -75,6 +76,13 @@ std::vector<plans::Flow> TermsHeld::Instalments(QDate commencement, QDate before
         due = changes ? change : next;
     }
     return instalments;
+}
+
+bool TermsHeld::AsksAtOnce(QDate commencement, QDate due, QDate dueBefore) const
+{
+    if (due == commencement || due == unpaid) return true;
+    const Terms& replaced = On(due.addDays(-1));
+    return !IsAfterLastPremium(replaced.payingYears, replaced.mode, commencement, AddOneInstalment(replaced.mode, dueBefore));
 }
 
 // A single premium for the rest leaves what was paid for the riders until then.

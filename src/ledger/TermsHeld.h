@@ -24,6 +24,9 @@ public:
     bool HaveChanged() const { return parts.size() > 1; }
     // What fell due from the commencement on and before a day.
     std::vector<plans::Flow> Instalments(QDate commencement, QDate before) const;
+    // Whether the single premium of a day among them is ever asked for. That of a conversion takes the place of the premiums that were still to come,
+    // whatever was paid until then, and is nothing where none were.
+    bool AsksAtOnce(QDate commencement, QDate due, QDate dueBefore) const;
 
 private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);

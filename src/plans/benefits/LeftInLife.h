@@ -9,7 +9,8 @@ struct BenefitArgs;
 // was paid out, or it counts bonus that a reduced policy never gets. No client may be told so.
 //
 // The value, or all that the policy still pays in life after its as-on date, if that is less. Nothing limits the value of a policy that has matured,
-// of funds and pensions, of plans that cover the life after the term or pay nothing at its end, nor where the tariff lacks rates for what is to come.
+// of funds and pensions, of plans that cover the life after the term or pay nothing at its end, nor where the tariff lacks rates or guaranteed
+// additions for what is to come.
 Money AtMostLeftInLife(const TDMPlan& plan, const BenefitArgs& args, Money value);
 
 }

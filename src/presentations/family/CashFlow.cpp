@@ -20,8 +20,9 @@ std::vector<QDate> DueDays(const StoredPolicy& policy)
     for (const auto& [from, before] : {std::pair(args.DOC.addMonths(shifted), unpaid), std::pair(unpaid, end)})
         for (const plans::Flow& due : policy.terms.Instalments(from, before))    // each in the mode of its time
             if (const ledger::Terms& terms = policy.terms.On(due.Date);
-                terms.mode == "P" || !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
-                days.push_back(due.Date);    // A single premium that a conversion asks for is due, whatever was paid before it.
+                terms.mode == "P" ? policy.terms.AsksAtOnce(args.DOC, due.Date, days.empty() ? args.DOC : days.back())
+                                  : !IsAfterLastPremium(terms.payingYears, terms.mode, args.DOC, due.Date))
+                days.push_back(due.Date);
     // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
     int last = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     for (QDate& due : days) {

@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "plans/benefits/LeftInLife.h"
 #include "platform/system/Today.h"
 
 namespace plans {
@@ -191,6 +192,17 @@ TEST_F(SurrenderTest, NothingIsLeftOnceAReducedPolicyHasPaidOutAll)
         };
         EXPECT_GT(value(years - 1), 0) << plan;
         EXPECT_EQ(value(years + 3), 0) << plan;
+    }
+}
+
+// The tariff lacks the additions of plan 129, so its maturity looks smaller than what is guaranteed. That of plan 18 isn't in whole rupees.
+TEST_F(SurrenderTest, IsNotCutForAMaturityThatIsOnlySeeminglySmaller)
+{
+    for (const auto& [plan, term, years, value] : {std::tuple(129, 25, 3, 4'500), {18, 18, 7, 38'889}}) {
+        BenefitArgs args = Paid(years, term - 1);
+        args.Term = args.PremiumPayingTerm = term;
+        EXPECT_EQ(AtMostLeftInLife(*FindPlan(plan), args, value), value) << plan;
+        EXPECT_LT(AtMostLeftInLife(*FindPlan(18), args, 99'000), 99'000);
     }
 }
 

@@ -933,6 +933,11 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
     db->Run("update PolicyProposal set PremiumPayiTerm = 5");    // The years paid until then were entered with the conversion.
     const std::vector<PolicyDetail> shorter{DetailOf(policy)};
     EXPECT_EQ(BuildPremiumDue(shorter).dues.back().date, QDate(2026, 12, 15));
+    // Where all had been paid before, none is left to be paid at once.
+    db->Run("update ConversionHistory set PremiumPayingTerm = 5, ApplicableTo = '2026-06-14'");
+    db->Run("update Conversion set ApplicableFrom = '2026-06-15'");
+    const std::vector<PolicyDetail> paidBefore{DetailOf(policy)};
+    EXPECT_EQ(BuildPremiumDue(paidBefore).dues.size(), 0u);
 }
 
 TEST_P(Figures, TheRestAsASinglePremiumFallsDueOnce)

@@ -404,7 +404,8 @@ TEST_P(PreviousFund, ShowsAPolicyAsItWasInEachYear)
     } cases[] = {{{{"Premium2", 7'000}, {"Premium2DOC", D("15.6.2018")}}, {}, {{0, 5'000}, {4, 7'000}, {19, 7'000}}},
                  {{}, {{"SumAssured", 50'000}, {"Premium", 2'000}}, {{0, 5'000}, {9, 5'000}, {10, 2'000}, {19, 2'000}}},
                  {{}, {{"Mode", "H"}, {"Premium", 2'600}}, {{0, 5'000}, {9, 5'000}, {10, 5'200}}},
-                 {{}, {{"Mode", "P"}, {"Premium", 40'000}}, {{0, 5'000}, {9, 5'000}, {10, 40'000}, {11, 0}}}};
+                 {{}, {{"Mode", "P"}, {"Premium", 40'000}}, {{0, 5'000}, {9, 5'000}, {10, 40'000}, {11, 0}}},
+                 {{}, {{"Mode", "P"}, {"Premium", 40'000}, {"PremiumPayingTerm", 10}}, {{0, 5'000}, {9, 5'000}, {10, 40'000}, {11, 0}}}};
     for (const auto& c : cases) {
         const int policy = Policy("Y", D("15.6.2014"), 20, 5'000, D("15.6.2024"), c.more);
         if (!c.changes.empty()) Convert(policy, D("15.6.2024"), c.changes);
