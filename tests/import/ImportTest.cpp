@@ -893,6 +893,20 @@ TEST_P(Imports, WithoutAnAgencyAFamilyStaysWholeOrGoesWhole)
     EXPECT_FALSE(comes({.policyNo = "1", .holder = "DEEPAK JOSHI", .agency = other})) << "of a stored family there is nothing new to see";
 }
 
+// An insurer's file knows nobody but by his policies.
+TEST_P(Imports, WithoutAnAgencyNobodyComesWhoHadPoliciesOfItAlone)
+{
+    RaiseKeyCounters(*db);
+    WorkBook book = Read({{.policyNo = "1", .holder = "DEEPAK JOSHI"},
+                          {.policyNo = "2", .holder = "LATA JOSHI", .agency = "OTHER"},
+                          {.policyNo = "3", .holder = "RAVI JOSHI"},
+                          {.policyNo = "4", .holder = "RAVI JOSHI", .agency = "OTHER"}});
+    book.agencies.back().Selected = false;
+    book.DropUnselectedAgencies();
+    SaveImport(book);
+    EXPECT_THAT(RowsOf(*db, "select Name from Member where Name like '%Joshi' order by 1"), ElementsAre("Deepak Joshi", "Ravi Joshi"));
+}
+
 // Her first policy puts her into a family of the book, whose address the file writes in its own way.
 TEST_P(Imports, AProspectWhoJoinsAFamilyKeepsHerAddressAndNumbers)
 {
