@@ -182,7 +182,8 @@ void WorkBook::DropUnselectedAgencies()
     // A stored family may have other policies, so it is left out only if the source has nobody else of it.
     for (const WorkMember& member : members)
         if (families[member.family].stored && !member.dropped) families[member.family].dropped = false;
-    for (WorkMember& member : members) member.dropped = families[member.family].dropped;
+    if (listsPeople)
+        for (WorkMember& member : members) member.dropped = families[member.family].dropped;
     for (const WorkMember& member : members) families[member.family].Checked = false;
     for (const WorkMember& member : members) families[member.family].Checked |= member.IsSaved();
 }

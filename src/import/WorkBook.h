@@ -126,6 +126,7 @@ struct WorkBook {
     std::vector<WorkFamily> otherFamilies;    // Stored ones that the source doesn't lead to. The user may move members there.
     int unchanged = 0;                        // Stored policies of which the source says nothing new.
     bool fromPortal = false;
+    bool listsPeople = false;    // The source knows people without a policy, too.
 
     bool HasNewAgencies() const;
     bool HasDecisions() const;    // Changes of stored policies that the user may decline.
@@ -134,7 +135,8 @@ struct WorkBook {
     bool IsDoubtful(const WorkPolicy& policy) const;
 
     // ---- The user's corrections. Each throws a DatabaseError if it can't be made.
-    // Leaves out the policies of the new agencies that are not selected, and the families that have no other. All others stay whole.
+    // Leaves out the policies of the new agencies that are not selected, and whom only these have brought. Where the source lists people, a family
+    // that has another policy stays whole.
     void DropUnselectedAgencies();
     // A tick goes to all below the row, and to those above it if it is set. A family has one only while a member of it is saved.
     enum Level { Family, Member, Policy };

@@ -205,13 +205,21 @@ void FollowNumber(Database& db, Row row)
     db.Tell({"SMSQueue"});
 }
 
-// A premium of another insurer that was paid is put right in its policy: the deposit has told the wrong amount, too.
+// A premium of another insurer that was paid is put right in its policy: the deposit has told the wrong amount, too. One that tells another sum keeps
+// it: it has come to an earlier premium since the deposit before it was deleted.
 void FollowPaidPremium(Database& db, Row due)
 {
-    if (due.IsNew() || due.IsRemoved() || !Touched(due, "Premium") || !due.Has("OtherPremiumDepositInternalNo")) return;
-    Belongings deposits(db, "OtherPremiumDeposit", "OtherPremiumDepositInternalNo", {due.Int("OtherPremiumDepositInternalNo")});
+    const int paidBy = due.Int("OtherPremiumDepositInternalNo");
+    if (due.IsNew() || due.IsRemoved() || !Touched(due, "Premium") || !paidBy) return;
+    Money before, now;
+    for (const Row& paid : due.In().Rows()) {
+        if (paid.Int("OtherPremiumDepositInternalNo") != paidBy) continue;
+        before += paid.Before("Premium").value<Money>();
+        now += paid.Amount("Premium");
+    }
+    Belongings deposits(db, "OtherPremiumDeposit", "OtherPremiumDepositInternalNo", {paidBy});
     for (const Row& deposit : deposits.Rows())
-        deposit["PremiumAmount"] = deposit.Amount("PremiumAmount") + due.Amount("Premium") - due.Before("Premium").value<Money>();
+        if (deposit.Amount("PremiumAmount") == before) deposit["PremiumAmount"] = now;
     Write(db, {&deposits});
 }
 

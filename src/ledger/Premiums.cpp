@@ -4,6 +4,7 @@
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
 #include "ledger/Waivers.h"
+#include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 
@@ -320,12 +321,20 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
 }
 }
 
-void FollowPrincipal(Database& db, int policy, Money more)
+// Where a sum would have left him nothing, he has kept his own. Then the lives have more than the policy, and the next sum is held against theirs.
+void FollowPrincipal(Database& db, int policy, Money before, Money now)
 {
-    if (more != 0)
-        db.Run("update PolicyProposalHolder set SumAssured = SumAssured + :more where PolicyPropInternalNo = :policy and Relationship = 'P' "
-               "and SumAssured + :more > 0",
-               {{"more", QVariant::fromValue(more)}, {"policy", policy}});
+    if (now == before) return;
+    Belongings lives(db, "PolicyProposalHolder", "PolicyPropInternalNo", {policy});
+    const plans::TDMPlan* plan =
+        plans::FindPlan(db.Int("select PlanInternalNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", policy}}));
+    if (!plan || !lives.Count()) return;
+    plans::TPolicyDetail insured;
+    for (const Row& life : lives.Rows())
+        insured.Members.push_back({.Relationship = life.Text("Relationship"), .SumAssured = life.Amount("SumAssured")});
+    db.Run("update PolicyProposalHolder set SumAssured = SumAssured + :more where PolicyPropInternalNo = :policy and Relationship = 'P' "
+           "and SumAssured + :more > 0",
+           {{"more", QVariant::fromValue(now - std::max(before, plan->GetSAOfMembers(insured)))}, {"policy", policy}});
 }
 
 void spPostPremiumDue(Database& db, const Keys& policies)
@@ -347,7 +356,7 @@ void spPostPremiumDue(Database& db, const Keys& policies)
             for (const Row& policy : book.policies.Rows())
                 if (policy.Changed("Term")) prolonged.insert(policy.Int("PolicyPropInternalNo"));
             for (const Row& policy : book.policies.Rows())
-                FollowPrincipal(db, policy.Int("PolicyPropInternalNo"), policy.Amount("SumAssured") - policy.Before("SumAssured").value<Money>());
+                FollowPrincipal(db, policy.Int("PolicyPropInternalNo"), policy.Before("SumAssured").value<Money>(), policy.Amount("SumAssured"));
             Write(db, {&book.history, &book.dues, &units, &book.policies});
         }
         PostLoans(db, prolonged);

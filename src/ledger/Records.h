@@ -35,6 +35,6 @@ void Write(Database& db, std::initializer_list<RecordSet*> sets);
 bool IsDocument(const TableInfo& table);
 
 // Where several lives are insured, a policy's sum grows or shrinks with that of the principal one.
-void FollowPrincipal(Database& db, int policy, Money more);
+void FollowPrincipal(Database& db, int policy, Money before, Money now);
 
 }

@@ -893,6 +893,20 @@ TEST_P(Imports, WithoutAnAgencyAFamilyStaysWholeOrGoesWhole)
     EXPECT_FALSE(comes({.policyNo = "1", .holder = "DEEPAK JOSHI", .agency = other})) << "of a stored family there is nothing new to see";
 }
 
+// An insurer's file knows nobody but by his policies.
+TEST_P(Imports, WithoutAnAgencyNobodyComesWhoHadPoliciesOfItAlone)
+{
+    RaiseKeyCounters(*db);
+    WorkBook book = Read({{.policyNo = "1", .holder = "DEEPAK JOSHI"},
+                          {.policyNo = "2", .holder = "LATA JOSHI", .agency = "OTHER"},
+                          {.policyNo = "3", .holder = "RAVI JOSHI"},
+                          {.policyNo = "4", .holder = "RAVI JOSHI", .agency = "OTHER"}});
+    book.agencies.back().Selected = false;
+    book.DropUnselectedAgencies();
+    SaveImport(book);
+    EXPECT_THAT(RowsOf(*db, "select Name from Member where Name like '%Joshi' order by 1"), ElementsAre("Deepak Joshi", "Ravi Joshi"));
+}
+
 // Her first policy puts her into a family of the book, whose address the file writes in its own way.
 TEST_P(Imports, AProspectWhoJoinsAFamilyKeepsHerAddressAndNumbers)
 {
@@ -1148,23 +1162,40 @@ TEST_P(Imports, ASmallerSumIsThatOfTheRidersToo)
     EXPECT_EQ(riders(), "2|2562|350 1|500000|350") << "a term rider of then covers twice the sum, a waiver the premium";
 }
 
+// The policy's sum is that of all its lives or of the principal one alone, as its plan has it. Once a file has told of a payment, new terms are a
+// conversion.
 TEST_P(Imports, AWrongSumOfAFamilysHealthPolicyLeavesThePrincipalHisOwn)
 {
     RaiseKeyCounters(*db);
-    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .commencement = {2016, 3, 15}, .plan = 904, .sumAssured = 200'000};
-    SaveImport(Read({line}));
-    Put(*db, "PolicyProposalHolder",
-        {{"PolicyProposalHolderInternalNo", 99'999},
-         {"PolicyPropInternalNo", db->Int("select PolicyPropInternalNo from PolicyProposal")},
-         {"Relationship", "S"},
-         {"SumAssured", 100'000}});
-    db->Run("update PolicyProposal set SumAssured = 300000");
-    for (const auto& [sum, principal] : {std::pair{400'000, 300'000}, {40'000, 300'000}, {300'000, 200'000}}) {
-        line.sumAssured = sum;
-        line.paise += 1'000;
-        SaveImport(Read({line}));
-        EXPECT_EQ(db->Int("select SumAssured from PolicyProposalHolder where Relationship = 'P'"), principal) << sum;
-    }
+    int number = 0;
+    for (const auto& [plan, ofOthers] : {std::pair{901, 100'000}, {903, 0}, {904, 0}, {197, 0}})
+        for (const bool wasPaid : {false, true}) {
+            DataLine line{.policyNo = QString::number(++number),
+                          .holder = "RAMESH PATIL",
+                          .commencement = {2016, 3, 15},
+                          .fup = {2026, 3, 15},
+                          .plan = plan,
+                          .sumAssured = 200'000};
+            SaveImport(Read({line}));
+            const Values policy{{"policy", db->Int("select max(PolicyPropInternalNo) from PolicyProposal")}};
+            Put(*db, "PolicyProposalHolder",
+                {{"PolicyProposalHolderInternalNo", 99'000 + number},
+                 {"PolicyPropInternalNo", policy[0].second},
+                 {"Relationship", "S"},
+                 {"SumAssured", 100'000}});
+            db->Run("update PolicyProposal set SumAssured = :sum where PolicyPropInternalNo = :policy", {{"sum", 200'000 + ofOthers}, policy[0]});
+            line.sumAssured += ofOthers;
+            if (wasPaid) line.fup = {2027, 3, 15};
+            SaveImport(Read({line}));
+            for (const int sum : {400'000, 40'000, 300'000}) {
+                line.sumAssured = sum;
+                line.paise += 1'000;
+                SaveImport(Read({line}));
+                EXPECT_EQ(db->Int("select SumAssured from PolicyProposalHolder where Relationship = 'P' and PolicyPropInternalNo = :policy", policy),
+                          sum > ofOthers ? sum - ofOthers : 300'000)
+                    << plan << (wasPaid ? " paid, " : ", ") << sum;
+            }
+        }
 }
 
 // As the user may correct it in the tree.

@@ -242,6 +242,7 @@ WorkBook Analyse(const QStringList& lines, const Layout& layout, const FileOptio
 WorkBook Analyse(const OtherBook& other)
 {
     WorkBook book;
+    book.listsPeople = true;
     Matcher matcher(book, false);
     Progress progress("Checking Family Details...");
     matcher.ImportOtherFamilies(other.families);

@@ -203,10 +203,7 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
             corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
         if (terms.premium2 != 0 && change.stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
         FitRiders(change);
-        // Lives that together have more than the policy: an earlier file's sum left the principal nothing, so he has kept his.
-        const Money ofLives =
-            Db().Amount("select sum(SumAssured) from PolicyProposalHolder where PolicyPropInternalNo = :policy", {{"policy", change.stored.key}});
-        ledger::FollowPrincipal(Db(), change.stored.key, change.record.sumAssured - std::max(change.stored.sumAssured, ofLives));
+        ledger::FollowPrincipal(Db(), change.stored.key, change.stored.sumAssured, change.record.sumAssured);
         batch.tables << "PolicyProposalRider"
                      << "PolicyProposalHolder";
     }

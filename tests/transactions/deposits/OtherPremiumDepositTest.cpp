@@ -61,6 +61,22 @@ TEST_P(OtherInsurers, ADepositTellsAPaidPremiumThatWasPutRight)
     EXPECT_EQ(Stored("select PremiumAmount from OtherPremiumDeposit"), QStringList("2100.5"));
 }
 
+// The premium rose between the two. Without the first deposit, the second one pays the earlier premium.
+TEST_P(OtherInsurers, ADepositKeepsItsSumWhenItsPremiumIsPutRightToIt)
+{
+    const int key = AddQuarterly();
+    const int wrong = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 1, 20)}, {otherKey, key}, {"NoOfInstallment", 1}});
+    policy.FormShowRecord(key);
+    Fill(policy, {{"Premium", 1'200}});
+    EXPECT_EQ(Save(policy), "");
+    Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}, {"NoOfInstallment", 1}});
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), wrong), "");
+    policy.FormShowRecord(key);
+    policy.Set("OtherPolicyPremium").At(0)["Premium"] = 1'200;
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Stored("select PremiumAmount from OtherPremiumDeposit"), QStringList("1200"));
+}
+
 TEST_P(OtherInsurers, TheOnlyAgencyThatMayHaveSoldAPolicyIsFilledIn)
 {
     const auto filledIn = [&] {
