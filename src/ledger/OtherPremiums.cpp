@@ -23,9 +23,19 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
     size_t paid = 0;
     for (const Row& deposit : deposits) paid += size_t(deposit.Int("NoOfInstallment"));
     const QDate end = policy.Date("Date").addYears(policy.Int("PremiumPayiTerm")).addDays(-3);
-    for (; rows.size() > paid + 1 && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
+    const auto isRenewal = [&](Row due) { return end.isValid() && due.Date("DueDate") >= end; };
+    for (; rows.size() > paid + 1 && isRenewal(rows.back()); rows.pop_back()) dues.Remove(rows.back());
+    QDate lastPaidOn;
+    for (const Row& deposit : deposits) lastPaidOn = std::max(lastPaidOn, deposit.Date("Date"));
+    const auto nextAfter = [&](Row due) {
+        return mode == "Y" ? NextRenewal(due.Date("DueDate"), lastPaidOn) : AddOneInstalment(mode, due.Date("DueDate"));
+    };
+    // The day of the deposit may have been put right.
+    if (paid && rows.size() == paid + 1 && isRenewal(rows.back())) rows.back()["DueDate"] = nextAfter(rows[paid - 1]);
     while (rows.size() <= paid) {
-        const QDate day = rows.empty() ? FirstDueWithout(policy, deposits, paid) : AddOneInstalment(mode, rows.back().Date("DueDate"));
+        const QDate day = rows.empty()          ? FirstDueWithout(policy, deposits, paid)
+                          : rows.size() == paid ? nextAfter(rows.back())
+                                                : AddOneInstalment(mode, rows.back().Date("DueDate"));
         if (!day.isValid()) return;
         rows.push_back(dues.Add({{"OtherPolicyInternalNo", policy.Value("OtherPolicyInternalNo")},
                                  {"OtherPolicyPremiumInternalNo", dues.Base().GetNextId("OtherPolicyPremium")},
@@ -36,6 +46,14 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
 }
 
 bool IsGeneralInsurance(Row policy) { return policy.Text("CompanyShortName") == "GIC"; }
+
+QDate NextRenewal(QDate due, QDate paidOn)
+{
+    constexpr int paidEarly = 45;    // as many days as the home page looks ahead
+    QDate next = due.addYears(1);
+    while (next.isValid() && paidOn.isValid() && next <= paidOn.addDays(paidEarly)) next = next.addYears(1);
+    return next;
+}
 
 void PostOtherPremiums(Database& db, const Keys& otherPolicies)
 {

@@ -53,18 +53,21 @@ void MoveRenewals(Row p)
     std::erase_if(paid, [](Row due) { return !due.Has(depositKey); });
     const auto storedDue = [](Row due) { return due.Before("DueDate").toDate(); };
     int years = 0;
-    if (const auto last = std::ranges::max_element(paid, {}, storedDue); last != paid.end() && last->Has("DepositDate")) {
+    const auto last = std::ranges::max_element(paid, {}, storedDue);
+    const QDate paidOn = last == paid.end() ? QDate() : last->Date("DepositDate");
+    if (paidOn.isValid()) {
         const QDate due = ledger::MovedIn("Y", storedDue(*last), before, now);
         const int most = ledger::MonthsSkipped("Y", before, now) / 12;
-        years = std::clamp(GetNearestDueDate("Y", due, last->Date("DepositDate")).year() - due.year(), std::min(most, 0), std::max(most, 0));
+        years = std::clamp(GetNearestDueDate("Y", due, paidOn).year() - due.year(), std::min(most, 0), std::max(most, 0));
     }
-    const auto move = [&](Row row, const char* column) {
-        const QDate due = row.Before(column).toDate();
-        if (due.isValid() && ledger::IsDueIn("Y", due, before))
-            row[column] = now == before ? due : ledger::MovedIn("Y", due.addYears(years), before, now);
-    };
-    move(p, "LastUnPaidPremium");
-    for (const Row& due : paid) move(due, "DueDate");
+    const auto moved = [&](QDate due) { return now == before ? due : ledger::MovedIn("Y", due.addYears(years), before, now); };
+    const auto isOnItsDay = [&](QDate due) { return due.isValid() && ledger::IsDueIn("Y", due, before); };
+    if (const QDate next = p.Before("LastUnPaidPremium").toDate(); isOnItsDay(next)) {
+        const bool isRenewal = next >= before.addYears(p.Int("PremiumPayiTerm")).addDays(-3);    // Else an own premium is open.
+        p["LastUnPaidPremium"] = isRenewal && now != before && paidOn.isValid() ? ledger::NextRenewal(moved(storedDue(*last)), paidOn) : moved(next);
+    }
+    for (const Row& due : paid)
+        if (isOnItsDay(storedDue(due))) due["DueDate"] = moved(storedDue(due));
 }
 
 // Only general insurers' policies have premiums behind the paying term.

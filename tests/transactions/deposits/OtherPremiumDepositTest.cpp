@@ -182,6 +182,31 @@ TEST_P(OtherInsurers, GeneralInsuranceIsRenewedEveryYear)
     EXPECT_EQ(due(), "25/10/2026 25/10/2026 1300") << "as before the deposit";
 }
 
+// The client drove without insurance for a year, or the agent forgot to enter a deposit.
+TEST_P(OtherInsurers, ARenewalThatWasMissedIsNotAskedForAfterTheNext)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Date", QDate(2023, 10, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    const int paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 10, 5)}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}});
+    const auto next = [&] { return Stored("select LastUnPaidPremium from OtherPolicy").join(' '); };
+    EXPECT_EQ(next(), "15/10/2026");
+    for (const auto& [day, expected] :
+         {std::pair(QDate(2024, 10, 20), "15/10/2025"), {QDate(2025, 8, 20), "15/10/2025"}, {QDate(2025, 10, 20), "15/10/2026"}}) {
+        deposit.FormShowRecord(paid);
+        Fill(deposit, {{"Date", day}});
+        EXPECT_EQ(Save(deposit), "");
+        EXPECT_EQ(next(), expected) << qPrintable(FormatDate(day));
+    }
+    for (const auto& [day, expected] :
+         {std::pair(QDate(2023, 10, 18), "18/10/2026"), {QDate(2024, 10, 18), "18/10/2026"}, {QDate(2023, 10, 15), "15/10/2026"}}) {
+        policy.FormShowRecord(policy.Key());
+        EXPECT_EQ(Texts(Fill(policy, {{"Date", day}}), {"LastUnPaidPremium"}), expected);
+        EXPECT_EQ(Save(policy), "");
+        EXPECT_EQ(next(), expected);
+    }
+}
+
 // A day that is typed wrong and put right once more leaves no trace.
 TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
 {
