@@ -1,3 +1,4 @@
+#include "core/LookUps.h"
 #include "core/PolicyStatus.h"
 #include "illustration/Steps.h"
 #include "lines/LineTable.h"
@@ -50,13 +51,16 @@ bool HasEnded(const PolicyOverTime& policy)
 
 }
 
-// Nothing but its terms and its day tells it.
+// Nothing but its terms and its day tells it. A policy may begin before it was offered, since its holder was younger then: its proposal came later.
 bool HasComeOf(std::vector<Line>& unsold, const Line& policy)
 {
+    constexpr LookUp<QDate, int> ProposedOn{"select max(t.Date) from Proposal as o join InsuranceTransaction as t "
+                                            "on t.TransactionInternalNo = o.ProposalInternalNo where o.PolicyPropInternalNo = :policy"};
     const auto terms = [](const Line& line) {
         return std::tie(line.HolderInternalNo, line.PlanInternalNo, line.Term, line.PremiumPayingTerm, line.SumAssured);
     };
-    const auto sold = std::ranges::find_if(unsold, [&](const Line& offer) { return terms(offer) == terms(policy) && policy.DOC >= offer.DOC; });
+    const auto sold = std::ranges::find_if(
+        unsold, [&](const Line& offer) { return terms(offer) == terms(policy) && (policy.DOC >= offer.DOC || ProposedOn(policy.Key) >= offer.DOC); });
     if (sold == unsold.end()) return false;
     unsold.erase(sold);
     return true;

@@ -356,6 +356,17 @@ TEST_P(PreviousFund, IsNoneThatHasComeOfTheOfferItself)
     }
 }
 
+TEST_P(PreviousFund, IsNoneThatWasProposedAfterTheOfferAndDatedBack)
+{
+    const Values sold{{"PlanInternalNo", 814}, {"Term", 12}, {"SumAssured", 1'00'000}};
+    const int policy = Policy("Y", Today().addMonths(-2), 12, 9'000, Today().addMonths(10), sold), proposal = db->GetNextId("InsuranceTransaction");
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", proposal}, {"Type", "PRO"}, {"No", "1"}, {"Date", Today().addDays(-1)}});
+    Put(*db, "Proposal", {{"ProposalInternalNo", proposal}, {"PolicyPropInternalNo", policy}});
+    EXPECT_EQ(PresentedTo(1).Lines.size(), 2u) << "proposed before";
+    db->Run("update InsuranceTransaction set Date = :today where TransactionInternalNo = :proposal", {{"today", Today()}, {"proposal", proposal}});
+    EXPECT_EQ(PresentedTo(1).Lines.size(), 1u);
+}
+
 // The next premium will be for half of it.
 TEST_P(PreviousFund, CountsForMedicalTestsWithWhatItCoversToday)
 {
