@@ -56,11 +56,15 @@ bool HasComeOf(std::vector<Line>& unsold, const Line& policy)
 {
     constexpr LookUp<QDate, int> ProposedOn{"select max(t.Date) from Proposal as o join InsuranceTransaction as t "
                                             "on t.TransactionInternalNo = o.ProposalInternalNo where o.PolicyPropInternalNo = :policy"};
-    const auto terms = [](const Line& line) {
-        return std::tie(line.HolderInternalNo, line.PlanInternalNo, line.Term, line.PremiumPayingTerm, line.SumAssured);
+    const auto cover = [](const Line& line) { return std::tie(line.HolderInternalNo, line.PlanInternalNo, line.SumAssured); };
+    // Where a plan ends at a certain age, a birthday between offer and commencement makes it a year shorter.
+    const auto isAlike = [&](const Line& offer, int Line::*years) {
+        return offer.*years == policy.*years || offer.Age() + offer.*years == policy.Age() + policy.*years;
     };
-    const auto sold = std::ranges::find_if(
-        unsold, [&](const Line& offer) { return terms(offer) == terms(policy) && (policy.DOC >= offer.DOC || ProposedOn(policy.Key) >= offer.DOC); });
+    const auto sold = std::ranges::find_if(unsold, [&](const Line& offer) {
+        return cover(offer) == cover(policy) && isAlike(offer, &Line::Term) && isAlike(offer, &Line::PremiumPayingTerm) &&
+               (policy.DOC >= offer.DOC || ProposedOn(policy.Key) >= offer.DOC);
+    });
     if (sold == unsold.end()) return false;
     unsold.erase(sold);
     return true;
