@@ -1,3 +1,4 @@
+#include "core/LookUps.h"
 #include "core/PolicyStatus.h"
 #include "illustration/Steps.h"
 #include "lines/LineTable.h"
@@ -50,13 +51,20 @@ bool HasEnded(const PolicyOverTime& policy)
 
 }
 
-// Nothing but its terms and its day tells it.
+// Nothing but its terms and its day tells it. A policy may begin before it was offered, since its holder was younger then: its proposal came later.
 bool HasComeOf(std::vector<Line>& unsold, const Line& policy)
 {
-    const auto terms = [](const Line& line) {
-        return std::tie(line.HolderInternalNo, line.PlanInternalNo, line.Term, line.PremiumPayingTerm, line.SumAssured);
+    constexpr LookUp<QDate, int> ProposedOn{"select max(t.Date) from Proposal as o join InsuranceTransaction as t "
+                                            "on t.TransactionInternalNo = o.ProposalInternalNo where o.PolicyPropInternalNo = :policy"};
+    const auto cover = [](const Line& line) { return std::tie(line.HolderInternalNo, line.PlanInternalNo, line.SumAssured); };
+    // Where a plan ends at a certain age, a birthday between offer and commencement makes it a year shorter.
+    const auto isAlike = [&](const Line& offer, int Line::*years) {
+        return offer.*years == policy.*years || offer.Age() + offer.*years == policy.Age() + policy.*years;
     };
-    const auto sold = std::ranges::find_if(unsold, [&](const Line& offer) { return terms(offer) == terms(policy) && policy.DOC >= offer.DOC; });
+    const auto sold = std::ranges::find_if(unsold, [&](const Line& offer) {
+        return cover(offer) == cover(policy) && isAlike(offer, &Line::Term) && isAlike(offer, &Line::PremiumPayingTerm) &&
+               (policy.DOC >= offer.DOC || ProposedOn(policy.Key) >= offer.DOC);
+    });
     if (sold == unsold.end()) return false;
     unsold.erase(sold);
     return true;

@@ -25,6 +25,16 @@ If Choice(const QString& field)    // a single one is no choice
 {
     return {[field](Row p) { return !p.IsSettled(field); }};
 }
+// The plan has several terms, but one at this age: a wrong birth date closes the box, and nothing else would tell why.
+bool AgeLeavesOneTerm(Row p)
+{
+    if (!PlanOf(p) || !p.IsSettled("Term")) return false;
+    const lines::PlanLine line = lines::policyLine.Read(p);
+    const plans::Years ages = line.Plan()->GetEntryAges();
+    for (int age = ages.from; age <= ages.to; ++age)
+        if (line.Plan()->GetEntryTermList(age, line.NomineeAge, line.DOC).size() > 1) return true;
+    return false;
+}
 const If pension = Plan([](Row, const plans::TDMPlan& plan) { return lines::IsPension(plan); });
 
 Page MainPage()
@@ -47,7 +57,9 @@ Page MainPage()
              {"Riders :", "OptionDetail", ReadOnly, Press{EditRiders}, Wide},
              {"Premium* :", "Premium"},
              {"Suggested Premium :", "SuggestedPremium", ReadOnly, Link, Press{ShowPremiumWorking}},
-             {"* Premium Without G.S.T.", "", Wide, If{[](Row p) { return !p.Bit("LacksRate"); }, true}},
+             {"* Premium Without G.S.T.", "", Wide, If{[](Row p) { return !p.Bit("LacksRate") && !AgeLeavesOneTerm(p); }, true}},
+             {"* Premium Without G.S.T. At this age, the plan has one term. If the policy has another, please check the birth date.", "", Wide,
+              If{[](Row p) { return !p.Bit("LacksRate") && AgeLeavesOneTerm(p); }, true}},
              {"* The tariff has no rate for this plan, age and term. Please enter the premium without G.S.T.", "", Wide,
               If{[](Row p) { return p.Bit("LacksRate"); }, true}},
              {"", "",

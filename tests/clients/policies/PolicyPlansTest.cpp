@@ -147,6 +147,22 @@ TEST_P(PolicyPlans, SampleRatesPriceButDoNotLimit)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+// A birth year typed wrong closes the box of the term, where the paper has another one.
+TEST_P(PolicyPlans, SayWhereTheAgeAloneLeavesOneTerm)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    plans::ForgetTariff();
+    const Fields& fields = module.entity.pages[0].fields;
+    const auto note = std::ranges::find_if(fields, [](const Field& field) { return field.caption.endsWith("please check the birth date."); });
+    ASSERT_NE(note, fields.end());
+    for (const auto& [plan, born, isOnlyByAge] : {std::tuple{836, 1960, true}, {836, 1980, false}, {845, 1980, false}}) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :client", {{"born", QDate(born, 6, 1)}, {"client", int(client)}});
+        const Row p = Begin(plan);
+        EXPECT_EQ(p.IsSettled("Term"), plan == 845 || isOnlyByAge) << plan;
+        EXPECT_EQ(note->only->holds(p), isOnlyByAge) << plan << ' ' << born;
+    }
+}
+
 TEST_P(PolicyPlans, TheDearerPremiumAfterFiveYearsIsKnownFromTheStart)
 {
     Load("BasicPremium", {"PlanInternalNo\tAge\tTerm\tPremiumPayingTerm\tApplicableFromYear\tStartDate\tFromSumAssured\tToSumAssured\tAmount",

@@ -356,6 +356,28 @@ TEST_P(PreviousFund, IsNoneThatHasComeOfTheOfferItself)
     }
 }
 
+// Where a plan ends at a certain age, its term is longer for a younger holder.
+TEST_P(PreviousFund, IsNoneThatWasProposedAfterTheOfferAndDatedBack)
+{
+    const int proposal = db->GetNextId("InsuranceTransaction");
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", proposal}, {"Type", "PRO"}, {"No", "1"}, {"Date", Today()}});
+    Put(*db, "Proposal", {{"ProposalInternalNo", proposal}});
+    const auto proposedOn = [&](QDate day, int policy) {
+        db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :proposal", {{"day", day}, {"proposal", proposal}});
+        db->Run("update Proposal set PolicyPropInternalNo = :policy", {{"policy", policy}});
+        return PresentedTo(1).Lines.size();
+    };
+    for (const int younger : {0, 1}) {
+        const QDate begun = Today().addDays(-1).addYears(-younger);
+        const int years = 12 + younger, policy = Policy("Y", begun, years, 9'000, begun.addYears(younger + 1),
+                                                        {{"PlanInternalNo", 814}, {"Term", years}, {"SumAssured", 1'00'000}});
+        EXPECT_EQ(proposedOn(Today().addDays(-1), policy), 2u) << younger << ": bought before";
+        EXPECT_EQ(proposedOn(Today(), policy), 1u) << younger;
+        db->Run("update Proposal set PolicyPropInternalNo = null");
+        ledger::spdPolicyProposal(*db, policy);
+    }
+}
+
 // The next premium will be for half of it.
 TEST_P(PreviousFund, CountsForMedicalTestsWithWhatItCoversToday)
 {
