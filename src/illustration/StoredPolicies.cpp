@@ -40,10 +40,12 @@ bool HasStoppedEarly(const PolicyOverTime& policy)
     return policy.HasStopped() ? !hasVested : !policy.IsPaidOn();
 }
 
-// Nothing more will come of a policy whose term and cover are over, or that isn't paid any more and has neither a paid-up value nor cover.
+// Nothing more will come of a policy whose term and cover are over, of a pension that has vested in cash, or of a policy that isn't paid any more
+// and has neither a paid-up value nor cover.
 bool HasEnded(const PolicyOverTime& policy)
 {
-    if (policy.IsOver()) return true;
+    const bool vestedInCash = policy.IsAnnuity() && Today() > policy.Matures() && !policy.GetsPension();
+    if (policy.IsOver() || vestedInCash) return true;
     if (!policy.HasStopped() || policy.FindLockedFund() || policy.HeldPension()) return false;
     const plans::BenefitArgs& today = policy.today.args;
     return policy.plan->CalcPaidUpValue(today) <= 0 && CalcCoverInAll(*policy.plan, today) <= 0;

@@ -648,6 +648,7 @@ TEST_P(Figures, APensionIsPaidThoughItsLastPremiumWasMissed)
     const int reduced = Add(missed);
     EXPECT_EQ(ReturnsOf(reduced), QStringList{"15/06/2026 Maturity 40"});
     EXPECT_EQ(DetailOf(reduced).riskCover, 0);
+    EXPECT_EQ(illustration::StoredPolicies(client, false).size(), 1u) << "Nothing more comes of the reduced one.";
 
     const int fund =
         Add({.plan = 803, .doc = {2017, 1, 5}, .term = 10, .ppt = 10, .mode = "E", .fup = {2026, 12, 5}, .more = {{"AnnuityMode", "Q"}}});
