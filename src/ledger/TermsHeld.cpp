@@ -2,6 +2,7 @@
 #include "core/InstalmentInMode.h"
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Records.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -144,11 +145,25 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
     FitRiders(policy, held.newPremium);
 }
 
+// The policies of which a conversion has changed a sum or will do so. They are few, and to read the terms of all would take as long as the list.
+static QVariantList WithOtherSums(Database& db, const QVariantList& policies)
+{
+    const auto differsIn = [](const QString& table) {
+        return "exists (select 1 from " + table +
+               " as other where other.PolicyPropInternalNo = p.PolicyPropInternalNo "
+               "and (other.SumAssured <> p.SumAssured or other.AccidentAmount <> p.AccidentAmount))";
+    };
+    return List(KeysOf(db.Run("select p.PolicyPropInternalNo from PolicyProposal as p where p.PolicyPropInternalNo in (:policies) and (" +
+                                  differsIn("ConversionHistory") + " or " + differsIn("Conversion") + ')',
+                              {{"policies", policies}})));
+}
+
 void SetSumsInForce(Database& db, const std::vector<Row>& policies)
 {
-    if (policies.empty()) return;
     QVariantList keys;
     for (const Row& policy : policies) keys << policy.Value("PolicyPropInternalNo");
+    if (!keys.isEmpty()) keys = WithOtherSums(db, keys);
+    if (keys.isEmpty()) return;
     const auto held = ReadTerms(db, keys);
     for (Row policy : policies) {
         const auto terms = held.constFind(policy.Int("PolicyPropInternalNo"));
