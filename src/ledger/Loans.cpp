@@ -131,11 +131,13 @@ void PostLoans(Database& db, const Keys& policies)
 {
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 200)) {
-            Belongings loans(db, "Loan", "PolicyPropInternalNo", some), deposits(db, "InterestPayment", "PolicyPropInternalNo", some);
+            Belongings loans(db, "Loan", "PolicyPropInternalNo", some);
+            if (!loans.Count()) continue;    // as of most policies
+            Belongings deposits(db, "InterestPayment", "PolicyPropInternalNo", some);
             Keys keys;
             for (int i = 0; i < loans.Count(); ++i) keys.insert(loans.At(i).Int("LoanInternalNo"));
             Belongings dues(db, "LoanInterestDue", "LoanInternalNo", keys);
-            const auto terms = loans.Count() || deposits.Count() ? ReadTermsOfLife(db, some) : QHash<int, plans::TPolicyDetail>();
+            const auto terms = ReadTermsOfLife(db, some);
             for (const int policy : some) {
                 Rows stored;
                 for (const Row& loan : loans.Of(policy)) {
