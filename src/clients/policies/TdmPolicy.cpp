@@ -12,7 +12,8 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
 {
     const Values of{{"policy", key}};
     RecordSet policies(Db(), "select p.*, " + nextPremium + " as NextPremium, " + plans::TermAtEnd() +
-                                 " as TermAtEnd, t.Date as DOC, c.IsServiceTaxApplicable, case when " + isLeftToClaim + " then " + deathEndedOn +
+                                 " as TermAtEnd, t.Date as DOC, c.IsServiceTaxApplicable, case when coalesce(p.PolicyStatus, '') <> 'C' then " +
+                                 deathEndedOn +
                                  " end as EndedOn from PolicyProposal p "
                                  "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                  "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
