@@ -9,12 +9,13 @@
 using namespace entity;
 
 namespace {
-// Those of a month, and those whose cheque came back in it. Messages name the day on which the last premium was paid.
+// Those of a month, and those whose cheque came back in it. Messages name the day on which the last premium was paid: that of the deposit, unless
+// nobody entered one.
 const QString deposits =
     R"(
-    select coalesce((select max()" +
+    select coalesce(case when d.PaidWhenDue = 1 then (select max()" +
     PaymentDay("u") +
-    R"() from PremiumDue u where u.PremiumDepositInternalNo = d.PremiumDepositInternalNo), t.Date) as Date, d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date as DepositDate, m.Name, r.Name as ProposerName,
+    R"() from PremiumDue u where u.PremiumDepositInternalNo = d.PremiumDepositInternalNo) end, t.Date) as Date, d.PremiumDepositInternalNo, d.PremiumDepositDetailInternalNo, m.MemberInternalNo, p.PolicyNo, t.Date as DepositDate, m.Name, r.Name as ProposerName,
         a.AgencyName, d.NoOfInstallment, d.ChequeNo, case d.ChequeNo when 1 then 'Cash' when 2 then 'Cheque' when 3 then 'Both' when 4 then 'Portal' end as Mode,
         d.BankName, d.ReceiptNo, d.BounceDate,
         d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + d.OtherAmount + coalesce(d.ServiceTax, 0) + coalesce(d.LateFeeServiceTax, 0)
