@@ -160,7 +160,9 @@ bool ServerDriver::open(const QString& name, const QString& user, const QString&
         {"application_name", "Trivenska"},
         {"client_encoding", "UTF8"},
         {"options", "-c datestyle=iso -c lock_timeout=10s -c idle_in_transaction_session_timeout=5min "
-                    "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3"}};
+                    "-c tcp_keepalives_idle=30 -c tcp_keepalives_interval=10 -c tcp_keepalives_count=3 "
+                    // An office's book fits into the server's memory, where a row found by an index costs hardly more than the next one.
+                    "-c random_page_cost=1.1"}};
     // It waits for the name to be looked up and for each of the server's addresses, so it has a thread of its own. After Cancel that ends by itself.
     std::packaged_task<std::shared_ptr<PGconn>()> login([wishes] {
         std::vector<const char*> names, values;
