@@ -1,6 +1,8 @@
 #include "clients/policies/PolicyParties.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/LookUps.h"
+#include "core/Modes.h"
+#include "ledger/Follow.h"
 #include "lines/Checks.h"
 #include "lines/LineTable.h"
 #include "lines/Riders.h"
@@ -84,6 +86,25 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
     p.In().CheckValues(p);
 }
 
+// What was proposed as first unpaid premium for another mode or commencement stays, since it may as well have been typed from the insurer's paper.
+// The user is told what follows from it. A deposit or an imported file knows what is paid.
+std::optional<Ask::Objection> ObjectionToFirstUnpaid(Row p)
+{
+    const Row header = p.In("InsuranceTransaction");
+    const QDate before = header.Before("Date").toDate(), now = header.Date("Date"), unpaid = p.Date("LastUnPaidPremium");
+    const QString mode = p.Text("Mode");
+    if (p.IsNew() || !(p.Changed("Mode") || header.Changed("Date")) || p.Changed("LastUnPaidPremium") || p.Has("FupUpdatedOn")) return {};
+    if (!GetModeMonths(mode) || unpaid != AddOneInstalment(p.Before("Mode").toString(), before)) return {};
+    const QStringList documents = DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo"));
+    if (documents.contains("Premium Deposit") || documents.contains("Conversion")) return {};
+    const QDate stays = ledger::MovedIn(ledger::IsDueIn(mode, unpaid, before) ? mode : "M", unpaid, before, now);
+    const QDate second = SecondPremium(p);
+    if (stays == second) return {};
+    return Ask::Objection{"F. U. P. may be wrong", "Premiums before " + FormatDate(stays) +
+                                                       " count as paid. If only the first one was paid, the F. U. P. is " + FormatDate(second) +
+                                                       ". Please compare it with the policy."};
+}
+
 // The plan's own remarks name no figures, so the least sum is told with them.
 std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
 {
@@ -91,7 +112,9 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     const bool hasOtherDues = p.Changed("LastUnPaidPremium") || p.Changed("Mode");    // With the Comm. Date alone, the ledger moves them.
     lines::PlanLine line = lines::policyLine.Read(p);
     line.FUP = policy.FUP;
-    std::vector<Ask::Objection> objections = lines::ObjectionsToTerms(line, hasOtherTerms, hasOtherDues);
+    const std::optional<Ask::Objection> toFirstUnpaid = ObjectionToFirstUnpaid(p);
+    std::vector<Ask::Objection> objections = lines::ObjectionsToTerms(line, hasOtherTerms, hasOtherDues && !toFirstUnpaid);
+    if (toFirstUnpaid) objections.push_back(*toFirstUnpaid);
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
     if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);

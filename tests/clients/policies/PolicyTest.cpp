@@ -5,6 +5,7 @@
 #include "core/Codes.h"
 #include "plans/RiderNo.h"
 #include "platform/data/RecordSet.h"
+#include "platform/system/Tr.h"
 #include "support/Cells.h"
 
 class PolicyEntry : public PolicyBook {};
@@ -239,6 +240,57 @@ TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
         answers.said.clear();
         module.FormSave();
         EXPECT_EQ(answers.said.join(' ').contains("F. U. P. is no due date"), warns) << years << " years";
+    }
+}
+
+// It was proposed for a slip in the mode or the commencement, or typed from the insurer's paper: only the user knows.
+TEST_P(PolicyEntry, AsksAboutAFirstUnpaidPremiumOfOtherTerms)
+{
+    const QDate march(2026, 3, 15);
+    const struct {
+        QDate wrongDay;
+        const char* wrongMode;
+        QDate day;
+        const char* mode;
+        QString counted, second;    // none: nothing is asked
+        QDate typed = {}, typedLater = {};
+    } cases[] = {{march, "Y", march, "Q", "15/03/2027", "15/06/2026"},
+                 {{2026, 8, 31}, "Q", {2026, 8, 31}, "Y", "30/11/2026", "31/08/2027"},
+                 {march, "S", march, "E", "", ""},
+                 {{2026, 12, 15}, "Y", {2025, 12, 15}, "Y", "15/12/2027", "15/12/2026"},
+                 {{2025, 12, 15}, "Y", {2026, 12, 15}, "Y", "15/12/2026", "15/12/2027"},
+                 {march, "H", {2026, 3, 20}, "H", "", ""},    // The ledger moves it along.
+                 {march, "Y", march, "Q", "", "", {2028, 3, 15}},
+                 {march, "Y", march, "Q", "", "", {}, {2026, 9, 15}}};
+    struct : Answers {
+        bool PassesOver(const std::vector<Objection>& objections) override
+        {
+            for (const Objection& objection : objections) said << objection.full;
+            return true;
+        }
+    } reader;
+    EntityModule module(*db, Policy());
+    int number = 958'999'000;
+    for (const auto& c : cases) {
+        Enter(module, QString::number(++number), c.wrongDay, c.typed);
+        if (!c.typed.isValid()) module.Set().Current()["Mode"] = c.wrongMode;
+        module.FormSave();
+        module.FormShowRecord(module.Key());
+        module.Set("InsuranceTransaction").Current()["Date"] = c.day;
+        module.Set().Current()["Mode"] = c.mode;
+        if (c.typedLater.isValid()) module.Set().Current()["LastUnPaidPremium"] = c.typedLater;
+        reader.said.clear();
+        module.FormSave();
+        const QString told = "Premiums before " + c.counted + " count as paid. If only the first one was paid, the F. U. P. is " + c.second +
+                             ". Please compare it with the policy.";
+        EXPECT_EQ(reader.said.filter("F. U. P."), c.second.isEmpty() ? QStringList() : QStringList(told)) << number;
+        if (!c.second.isEmpty()) {
+            EXPECT_EQ(module.Set().Current().Date("LastUnPaidPremium").toString(DisplayDateFormat), c.counted) << number;
+        }
+        reader.said.clear();
+        module.Set().Current()["Nominee"] = "Sunita Patil";
+        module.FormSave();
+        EXPECT_EQ(reader.said.filter("F. U. P."), QStringList()) << "it was answered";
     }
 }
 
