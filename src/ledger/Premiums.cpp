@@ -243,8 +243,10 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
             row["Date"] = policy.Date("Date");
         }
         if (deposit.Has("Date")) row["Date"] = deposit.Date("Date");    // An older book may lack it.
-        const auto isSwitch = [&](Row other) { return other.Has("Sale") && other.Value("FundInternalNo") == row.Value("FundInternalNo"); };
-        if (!known || (policy.Has("FundInternalNo") && std::ranges::none_of(stored, isSwitch))) row["FundInternalNo"] = fund;
+        const auto hasSold = [&](Row other) {
+            return other.Has("Sale") && other.Value("FundInternalNo") == row.Value("FundInternalNo") && other.Date("Date") >= row.Date("Date");
+        };
+        if (!known || (policy.Has("FundInternalNo") && std::ranges::none_of(stored, hasSold))) row["FundInternalNo"] = fund;
         row["Purchase"] = deposit.Amount("Unit");
         row["Sale"] = 0;
         sum += deposit.Amount("Unit");

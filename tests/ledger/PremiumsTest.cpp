@@ -162,6 +162,9 @@ TEST_P(Premiums, FundUnitsFollowTheirDeposit)
         {{"PolicyPropInternalNo", policy}, {"PolicyProposalUnitInternalNo", 900}, {"FundInternalNo", 3}, {"Date", D("10.6.2024")}, {"Sale", 20}});
     Change("PolicyProposal", policy, {{"FundInternalNo", 2}});
     EXPECT_EQ(bought("min(FundInternalNo)").toInt(), 3);
+    db->Run("update PolicyProposalUnit set Date = :day where Sale > 0", {{"day", D("8.6.2024")}});
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(bought("min(FundInternalNo)").toInt(), 2) << "the premium was paid after the switch, which was entered later";
     db->Run("delete from PolicyProposalUnit where Sale > 0");
 
     Change("PremiumDeposit", deposit, {{"BounceDate", D("10.6.2024")}});

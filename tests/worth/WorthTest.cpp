@@ -477,6 +477,28 @@ TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
     EXPECT_EQ(Worth::OnPayday(matured, D("3.6.2024")).args.Units, Money(10'000));
 }
 
+// Nothing was paid since, but its units were sold for those of another fund, and some of these withdrawn.
+TEST_P(StoredWorth, OfAFundBeforeASwitchIsThatOfTheFormerUnits)
+{
+    for (const auto& [fund, price] : {std::pair{2, 18}, {3, 40}})
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", fund}, {"Date", D("1.1.2024")}, {"NAV", price}});
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 3}});
+    BuyUnits(policy);
+    int key = 900;
+    for (const auto& [day, fund, column, count] :
+         {std::tuple{"1.3.2024", 2, "Sale", 10'000}, {"1.3.2024", 3, "Purchase", 4'500}, {"1.5.2024", 3, "Sale", 500}})
+        Put(*db, "PolicyProposalUnit",
+            {{"PolicyPropInternalNo", policy}, {"PolicyProposalUnitInternalNo", ++key}, {"FundInternalNo", fund}, {"Date", D(day)}, {column, count}});
+    ledger::spPostPremiumDue(*db, {policy});
+    QStringList funds;
+    for (const QDate day : {D("1.2.2024"), D("1.4.2024"), Today()}) {
+        const plans::BenefitArgs args = Worth::Of(policy, day).args;
+        funds << args.Units.ToText() + " of " + QString::number(args.FundInternalNo);
+    }
+    EXPECT_EQ(funds.join(", "), "10000 of 2, 4500 of 3, 4000 of 3");
+}
+
 TEST_P(StoredWorth, OfAFundThatHasBoughtItsPensionGrowsNoMore)
 {
     for (const int plan : {172, 181, 191, 803}) {

@@ -124,7 +124,8 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     for (const Row& unit : p.Lines("PolicyProposalUnit").Rows())
         if (unit.Value("FundInternalNo") != p.Value("FundInternalNo") && !unit.Has("PremiumDepositInternalNo"))
             ofOtherFunds += unit.Amount("Purchase") - unit.Amount("Sale");
-    if (p.Changed("FundInternalNo") && p.Has("FundInternalNo") && ofOtherFunds > 0)
+    const bool hasNewUnits = p.Changed("FundInternalNo") || p.Lines("PolicyProposalUnit").IsChanged();
+    if (hasNewUnits && p.Has("FundInternalNo") && ofOtherFunds > 0)
         objections.push_back({"Units of another fund", "The policy holds units that were bought in another fund. After a switch please enter them as "
                                                        "withdrawn, and the units of the new fund as bought."});
     if (const Money least = plan.GetMinSA(policy); planObjects && policy.SumAssured < least && !plan.traits.switches.FQuotedByMaturitySA)

@@ -71,6 +71,17 @@ void FollowFund(Row p)
     if (!p.IsNew() || !first.Has("FundInternalNo")) first["FundInternalNo"] = p.Value("FundInternalNo");
 }
 
+// After a switch the policy is in the fund of its latest purchase. What deposits bought tells it only while the agent has entered no units himself:
+// these rows take the fund from the policy.
+void FollowSwitch(Row p)
+{
+    const auto rank = [](Row unit) { return std::pair(!unit.Has("PremiumDepositInternalNo"), unit.Date("Date")); };
+    Row latest;
+    for (const Row& unit : p.Lines("PolicyProposalUnit").Rows())
+        if (unit.Amount("Purchase") > 0 && unit.Has("FundInternalNo") && (!latest || rank(unit) >= rank(latest))) latest = unit;
+    FillIn(p, "FundInternalNo", (latest ? latest : p).Value("FundInternalNo"));
+}
+
 void CompleteUnit(Row unit)
 {
     if (unit.Woke("Date") && !unit.Has("FundInternalNo")) unit["FundInternalNo"] = unit.In("PolicyProposal").Value("FundInternalNo");
@@ -126,6 +137,7 @@ std::vector<Rule> PolicyRules()
         {{"FundInternalNo", "InsuranceTransaction.Date"}, FollowFund},
         {{"PolicyProposalUnit.Date"}, CompleteUnit},
         {{"PlanInternalNo", "PolicyProposalUnit"}, BalanceUnits},
+        {{"PlanInternalNo", "PolicyProposalUnit"}, FollowSwitch},
     };
     std::vector<Rule> rules;
     for (const std::vector<Rule>& some : {first, TermRules(), funds, PriceRules()}) rules.insert(rules.end(), some.begin(), some.end());

@@ -703,6 +703,56 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     EXPECT_EQ(units.Count(), 5);
 }
 
+// As the insurer's statement tells a switch: all units go, and others come.
+TEST_P(PolicyPlans, ASwitchAmongTheUnitsTakesThePolicyAlong)
+{
+    Row p = Begin(835);
+    for (const auto& [column, value] : Values{{"Term", 15}, {"SumAssured", 3'00'000}, {"Premium", 30'000}}) p[column] = value;
+    const QVariant former = module.Offered(p, "FundInternalNo")->back().second, next = module.Offered(p, "FundInternalNo")->front().second;
+    p["FundInternalNo"] = former;
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    units.At(0)["Purchase"] = Money(100);
+    ASSERT_EQ(Save(), "");
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    const auto enter = [&](const QVariant& fund, const char* column, int count, QDate day = {2026, 6, 15}) {
+        const Row unit = units.Add();
+        unit["Date"] = day;
+        unit["FundInternalNo"] = fund;
+        unit[column] = Money(count);
+        return unit;
+    };
+    enter(next, "Purchase", 5, {2015, 1, 1});
+    EXPECT_EQ(p.Value("FundInternalNo"), former) << "later units were bought in it";
+    units.Remove(units.At(1));
+
+    const Row bought = enter(next, "Purchase", 70);
+    EXPECT_EQ(p.Value("FundInternalNo"), next);
+    answers.said.clear();
+    answers.yes = false;
+    EXPECT_EQ(Save(), "stopped");
+    EXPECT_EQ(answers.said.join(' ').count("Units of another fund"), 1) << "the former ones have to go";
+    answers.yes = true;
+    bought["FundInternalNo"] = former;
+    EXPECT_EQ(p.Value("FundInternalNo"), former) << "it was a slip";
+    bought["FundInternalNo"] = next;
+    enter(former, "Sale", 100);
+    answers.said.clear();
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(answers.said.join(' ').count("Units of another fund"), 0);
+    const auto fund = [&] { return db->Int("select FundInternalNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", module.Key()}}); };
+    EXPECT_EQ(fund(), next.toInt());
+
+    // Whoever has chosen a fund apart from the units keeps it, and hears of them.
+    db->Run("update PolicyProposal set FundInternalNo = :fund where PolicyPropInternalNo = :key", {{"fund", former}, {"key", module.Key()}});
+    module.FormShowRecord(module.Key());
+    p = module.Set().Current();
+    enter(next, "Purchase", 10);
+    EXPECT_EQ(Save(), "");
+    EXPECT_EQ(answers.said.join(' ').count("Units of another fund"), 1);
+    EXPECT_EQ(fund(), former.toInt());
+}
+
 // Plan 806 has a fund of its own, which the save enters.
 TEST_P(PolicyPlans, ARefusedSaveLeavesNoUnits)
 {

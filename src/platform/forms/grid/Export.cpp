@@ -23,11 +23,12 @@ std::vector<int> Written(const Grid& grid)
     return columns;
 }
 
-// Amounts and dates keep their type; what stands for something else (codes, ticks, an amount that is not known) is written as it reads.
+// Amounts and dates keep their type; what stands for something else (keys, codes, ticks, an amount that is not known) is written as it reads.
 QVariant Typed(const Lines& lines, int row, int column)
 {
     const QVariant& value = lines.Value(row, column);
-    const bool isText = value.typeId() == QMetaType::Bool || value.typeId() == QMetaType::QString || !lines.Columns()[size_t(column)].codes.empty();
+    const bool isText = value.typeId() == QMetaType::Bool || value.typeId() == QMetaType::QString || lines.NamesRecord(column) ||
+                        !lines.Columns()[size_t(column)].codes.empty();
     if (isText) return lines.Text(row, column);
     const QString unknown = value.isNull() ? lines.Text(row, column) : QString();
     return unknown.isEmpty() ? value : unknown;

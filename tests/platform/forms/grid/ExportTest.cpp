@@ -102,6 +102,21 @@ TEST_F(ExportOf, WhatIsNotKnownReadsAsOnTheScreen)
     EXPECT_EQ(XlsReader(file.readAll()).sheets.at(0).cells.at(1), (std::vector<QString>{"101", "n/a"}));
 }
 
+// As the grid of a dialog shows the record that was picked.
+TEST_F(ExportOf, AKeyReadsAsTheNameOnTheScreen)
+{
+    RecordSet holders(*db, "select '957940655' as PolicyNo, 1 as HolderInternalNo", "PolicyProposal");
+    holders.Open();
+    Grid list({{"Policy No", "PolicyNo"}, {"Life Assured", "HolderInternalNo", entity::Pick{"Family Member"}}});
+    list.findChild<Lines*>()->textOf = [](const Field& column, Row row) { return column.pick ? "Aarti Dinesh Shah" : row.Text(column.column); };
+    list.Show(&holders);
+    ScreenWindows screens;
+    QVariant printed;
+    screens.showReport = [&](const Entity& paper, const QVariant&) { printed = paper.report({}).body.back().table->rows.at(0).at(1).value; };
+    PrintGrid(list, "Holders", screens);
+    EXPECT_EQ(printed, "Aarti Dinesh Shah");
+}
+
 TEST_F(ExportOf, PagesAsShown)
 {
     ScreenWindows screens;
