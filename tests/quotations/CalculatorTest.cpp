@@ -490,6 +490,9 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
     EXPECT_TRUE(page.Text("Requirements").endsWith("\nFMR"));
 
     page["Age"] = 48;
+    Enter(previous, {{"CommencementDate", Today().addYears(-1)}, {"PlanInternalNo", 904}, {"SumAssured", 4'00'000}});
+    EXPECT_TRUE(page.Text("Requirements").endsWith("\nFMR, ECG, RUA, SBT13, HB%")) << "The tests of a health policy were done when it was taken.";
+    previous["CommencementDate"] = Today().addYears(-3);
     Enter(page.Lines("Proposed").At(0), {{"PlanInternalNo", 904}, {"SumAssured", 4'00'000}});
     EXPECT_TRUE(page.Text("Requirements").endsWith("FMR, FBS, RUA")) << "by the chart for health plans";
 

@@ -138,6 +138,40 @@ TEST(MissingRates, AreNeverTakenForNone)
     ForgetTariff();
 }
 
+// Imports and older records know the premium of a pension, but not the price that it buys. Once the rates are there, it is worth the same.
+TEST(MissingRates, LeaveAPensionWithoutAPriceUnknown)
+{
+    const ClockAt clock{today};
+    TestDatabase db(Engine::BuiltIn);
+    sample::LoadTariffOfEveryPlan(*db);
+    std::vector<Held> policies = PoliciesOfEveryPlan();
+    std::erase_if(policies, [](const Held& held) {
+        const PlanTraits& plan = held.plan->traits;
+        return !held.plan->IsAnnuity() || plan.unitLinked || plan.vesting.form == Vesting::Start;
+    });
+    std::vector<std::map<std::string, Figure>> right;
+    for (Held& held : policies) {
+        held.policy.StoredKey = 1;
+        held.policy.CashOption = true;
+        held.policy.NCO = held.policy.Annuity = 0;
+        held.policy.SumAssured = held.plan->CalcAnnuityAmount(held.policy);
+        right.push_back(FiguresOf(held));
+        held.policy.SumAssured = 0;
+    }
+    const auto expect = [&](const char* rates, const auto& fits) {
+        for (size_t i = 0; i < policies.size(); ++i)
+            for (const auto& [question, figure] : FiguresOf(policies[i]))
+                EXPECT_TRUE(fits(figure, right[i].at(question)))
+                    << question << " of plan " << policies[i].plan->traits.planNo << ", " << policies[i].state << ", " << rates << ": "
+                    << (figure ? figure->ToText().toStdString() : "n/a") << " for " << right[i].at(question).value_or(-1).ToText().toStdString();
+    };
+    expect("with rates", [](const Figure& figure, const Figure& known) { return figure == known; });
+    db->Run("delete from AnnuityCashOption");
+    ForgetTariff();
+    expect("without rates", [](const Figure& figure, const Figure& known) { return !figure || figure == known; });
+    ForgetTariff();
+}
+
 // Imports bring people of whom neither the birth date nor the age is known. They are no newborns: what goes by the age is n/a.
 TEST(MissingRates, AreThoseOfAnUnknownAge)
 {

@@ -19,6 +19,18 @@ bool LeavesPension(const TDMPlan& plan, BenefitArgs args, Money paid)
     return !VestsInCash(plan, args) && paid < plan.CalcVestedAmount(args) / 2;
 }
 
+BenefitArgs TdmAnnuityPlan::WithPrice(BenefitArgs args) const
+{
+    if (args.SumAssured == 0) args.SumAssured = PurchasePrice(args);
+    return args;
+}
+
+// Where nothing is earned on the price, it doesn't matter that rates for it are missing.
+BenefitArgs TdmAnnuityPlan::Earning(const BenefitArgs& args) const
+{
+    return Row().WithProfit || Row().GuranteedAddition > 0 ? WithPrice(args) : args;
+}
+
 Money TdmAnnuityPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const
 {
     working.Clear();
@@ -54,7 +66,16 @@ Money TdmAnnuityPlan::CalcPremiumWithWorking(const TPolicyDetail& policy, int ye
 Money TdmAnnuityPlan::CalcMaturityValue(const BenefitArgs& args) const
 {
     if (!VestsInCash(*this, args)) return CalcAnnuityDue(args);
-    return args.AsOnDate == args.DOC.addYears(args.Term) ? TDMPlan::CalcMaturityValue(args) : Money();
+    return args.AsOnDate == args.DOC.addYears(args.Term) ? TDMPlan::CalcMaturityValue(WithPrice(args)) : Money();
+}
+
+Money TdmAnnuityPlan::CalcPaidUpValue(const BenefitArgs& args) const { return TDMPlan::CalcPaidUpValue(WithPrice(args)); }
+Money TdmAnnuityPlan::CalcVestedBonus(const BenefitArgs& args) const { return TDMPlan::CalcVestedBonus(Earning(args)); }
+Money TdmAnnuityPlan::CalcInterimBonus(const BenefitArgs& args) const { return TDMPlan::CalcInterimBonus(Earning(args)); }
+
+Money TdmAnnuityPlan::CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const
+{
+    return TDMPlan::CalcGuaranteedAddition(Earning(args), upTo);
 }
 
 Money TdmAnnuityPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const
@@ -92,7 +113,7 @@ Money TdmAnnuityPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     if (args.AsOnDate >= args.DOC.addYears(args.Term)) return VestsInCash(*this, args) ? Money() : CalcPriceBack(args);
     if (!traits.insured) return CalcPriceSoFar(args);
     BenefitArgs priced = args;
-    if (!traits.hasSum) priced.SumAssured = PurchasePrice(args);
+    if (!traits.hasSum || args.SumAssured == 0) priced.SumAssured = PurchasePrice(args);
     return TDMPlan::CalcDeathClaimValue(priced);
 }
 

@@ -25,11 +25,17 @@ public:
     using TDMPlan::TDMPlan;
     Money CalcPremiumWithWorking(const TPolicyDetail& policy, int year, Working& working) const override;
     Money CalcMaturityValue(const BenefitArgs& args) const override;
+    Money CalcPaidUpValue(const BenefitArgs& args) const override;
+    Money CalcVestedBonus(const BenefitArgs& args) const override;
+    Money CalcInterimBonus(const BenefitArgs& args) const override;
+    Money CalcGuaranteedAddition(const BenefitArgs& args, QDate upTo) const override;
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& working) const override;
     Money CalcDeathClaimValue(const BenefitArgs& args) const override;
     Money CalcVestedAmount(const BenefitArgs& args) const override;
 
 protected:
+    BenefitArgs WithPrice(BenefitArgs args) const;    // Without a sum assured on record, it is what the premium has bought.
+    BenefitArgs Earning(const BenefitArgs& args) const;
     virtual Money CalcPriceSoFar(const BenefitArgs& args) const;                  // what death before vesting pays, if no sum is insured
     Money PriceAfter(const BenefitArgs& args, int years, int deferment) const;    // of premiums for so many years
     static Money TermRiderCover(const TPolicyDetail& policy, int years);

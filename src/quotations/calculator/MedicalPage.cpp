@@ -129,11 +129,11 @@ void ShowMedicalRequirements(Row page)
         return std::ranges::any_of(page.Lines(grid).Rows(), [](Row policy) { return !Lacks(policy).isEmpty(); });
     };
     if (policies.empty() || page.Value("Age").isNull() || isIncomplete("Proposed") || isIncomplete("Previous")) return;
+    const bool proposesHealth = plans::SumRecentRiskCover(policies, 1) > 0;
     for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
     QStringList tests, ofHealth;
     plans::GetMedicalRequirements(policies, 1, 0, tests);
-    if (plans::SumRecentRiskCover(policies, 1) > 0)
-        plans::GetMedicalRequirements(policies, 1, 1, ofHealth);    // Health plans have a chart of their own.
+    if (proposesHealth) plans::GetMedicalRequirements(policies, 1, 1, ofHealth);    // Health plans have a chart of their own.
     for (const QString& test : ofHealth)
         if (!tests.contains(test, Qt::CaseInsensitive)) tests << test;
     if (tests.size() > 1) tests.removeAll("-");

@@ -152,6 +152,7 @@ Entity CommissionReceipt(Screens& screens)
     std::vector<Rule> rules;
     for (const auto& some : {commission::BillRules(), commission::LineRules(), commission::ReductionRules(), {commission::Totals()}})
         rules.insert(rules.end(), some.begin(), some.end());
+    const auto deposits = std::make_shared<std::vector<commission::Deposited>>();
     return {.name = "CommissionReceipt",
             .caption = "Commission Receipt",
             .tables = {{.name = "Commission", .figures = ReceiptFigures()},
@@ -162,7 +163,7 @@ Entity CommissionReceipt(Screens& screens)
                                     {"PremiumAmount", Type::Money},
                                     {"UnratedPlan", Type::Text},    // The tariff doesn't tell what this premium earns.
                                     {"IsFilled", Type::Bit}},
-                        .check = [&screens](Row line) { commission::CheckLine(line, screens); },
+                        .check = [&screens, deposits](Row line) { commission::CheckLine(line, screens, *deposits); },
                         .checkRemove = commission::LeaveOut},
                        {.name = "CommissionDeduction", .figures = {{"LoanDate", Type::Date}, {"Principal", Type::Money}, {"Interest", Type::Money}}},
                        {.name = "CommissionRecovery", .figures = {{"Name", Type::Text}}}},
@@ -173,6 +174,7 @@ Entity CommissionReceipt(Screens& screens)
             .recheck = commission::Recheck,
             .rules = rules,
             .remove = ledger::spdcommissionreceipt,
+            .saved = [deposits](Row receipt) { commission::TellOfDepositsLeft(receipt, *deposits); },
             .pages = {{"Receipt", ReceiptFields()}, {"Reductions", ReductionFields()}, {"Bonus & Summary", SummaryFields()}, RemarkPage()},
             .list = CommissionReceiptRegister(),
             .module = [&screens](Database& db) { return std::make_unique<TDmCommissionReceipt>(db, CommissionReceipt(screens)); }};

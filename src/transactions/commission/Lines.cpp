@@ -133,12 +133,14 @@ void CalcCommission(Row line)
 
 // ---- Premiums that are not deposited yet
 
-// The premiums that are unpaid up to the one that earned the commission.
-int CountUnpaid(Row line)
+int CountUnpaid(int policy, QDate upTo)
 {
     return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount and DueDate <= :due",
-                    {{"policy", line.Int(policyKey)}, {"due", line.Date("DueDate")}});
+                    {{"policy", policy}, {"due", upTo}});
 }
+
+// The premiums that are unpaid up to the one that earned the commission.
+int CountUnpaid(Row line) { return CountUnpaid(line.Int(policyKey), line.Date("DueDate")); }
 
 void Confirm(const QString& question)
 {
@@ -146,7 +148,7 @@ void Confirm(const QString& question)
 }
 
 // The line stays when the deposit is refused: the commission was paid all the same.
-void AutoDepositPremium(Row line, QDate day)
+void AutoDepositPremium(Row line, QDate day, std::vector<Deposited>& made)
 {
     try {
         EntityModule deposit(Db(), PremiumDeposit());
@@ -157,6 +159,7 @@ void AutoDepositPremium(Row line, QDate day)
         if (line.Date("DueDate") > Today()) deposit.Set().Current()["NoOfInstallment"] = CountUnpaid(line);    // It was paid ahead.
         Refuse(!deposit.Set().Current().Has("NoOfInstallment"), "The policy has lapsed and can't be revived");
         deposit.FormSave();
+        made.push_back({line.Int(policyKey), line.Date("DueDate")});
     } catch (const DatabaseError& refusal) {
         ask->Say(refusal.message, Ask::Error);
     }
@@ -218,7 +221,7 @@ std::vector<Rule> LineRules()
             {{"CommissionDetail.DueDate", "CommissionDetail.CommissionAmount"}, CalcCommission}};
 }
 
-void CheckLine(Row line, Screens& screens)
+void CheckLine(Row line, Screens& screens, std::vector<Deposited>& made)
 {
     line["CommissionAmount"] = line.Amount("CommissionAmount");
     line["Bonus"] = line.Amount("Bonus");
@@ -237,7 +240,19 @@ void CheckLine(Row line, Screens& screens)
         "select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
         "where PolicyPropInternalNo = :policy and PaidWhenDue = 0 and (Date = :day or (Date >= :due and DepositType = 'P' and BounceDate is null))",
         {{"policy", line.Int(policyKey)}, {"day", day}, {"due", due}});
-    latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line, day);
+    latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line, day, made);
+}
+
+void TellOfDepositsLeft(Row receipt, std::vector<Deposited>& made)
+{
+    for (const Deposited& deposit : std::exchange(made, {})) {
+        const auto isFor = [&](Row line) { return line.Int(policyKey) == deposit.policy && line.Date("DueDate") >= deposit.upTo; };
+        const bool isDeleted = CountUnpaid(deposit.policy, deposit.upTo) > 0;
+        if (isDeleted || std::ranges::any_of(receipt.Lines("CommissionDetail").Rows(), isFor)) continue;
+        const QString number = TdmPolicy(deposit.policy).PolicyNo;
+        ask->Say("The premium of Policy No " + number + " stays deposited up to " + FormatDate(deposit.upTo) +
+                 ". If it was not paid, please delete the deposit in the Premium Deposit Register");
+    }
 }
 
 }

@@ -1,3 +1,4 @@
+#include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
 #include "platform/entity/Declined.h"
 #include "transactions/DocumentBook.h"
@@ -375,6 +376,33 @@ TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
     Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 5)}, {policyKey, linked}, {"DepositType", "T"}, {"TopUp", 1'000}});
     AddLine(linked, {2026, 3, 15});
     EXPECT_EQ(deposits().filter("15/03/2026").size(), 1) << "a later top-up is no premium";
+}
+
+TEST_P(Commissions, TheDepositOfALineThatWasPutRightIsNamed)
+{
+    const int dated = AddPolicy({2020, 3, 15}, {2025, 3, 15}), removed = AddPolicy({2020, 3, 15}, {2026, 3, 15}),
+              kept = AddPolicy({2020, 3, 15}, {2026, 3, 15});
+    BeginBill();
+    AddLine(kept, {2026, 3, 15});
+    const Row line = AddLine(dated, {2026, 3, 15});
+    line["DueDate"] = QDate(2025, 3, 15);
+    RecordSet& lines = bill.Set("CommissionDetail");
+    lines.Remove(AddLine(removed, {2026, 3, 15}));
+    answers.said.clear();
+    const auto save = [&] {
+        bill.FormSave();
+        bill.entity.saved(bill.Set().Current());
+    };
+    save();
+    QStringList told;
+    for (const int policy : {dated, removed})
+        told << "The premium of Policy No " + TdmPolicy(policy).PolicyNo +
+                    " stays deposited up to 15/03/2026. If it was not paid, please delete the deposit in the Premium Deposit Register";
+    EXPECT_EQ(answers.said, told);
+    answers.said.clear();
+    bill.Set().Current()["TDS"] = 10;
+    save();
+    EXPECT_EQ(answers.said, QStringList()) << "once is enough";
 }
 
 TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)
