@@ -43,15 +43,16 @@ bool EndsInAWordOf(const Address& other, const QString& line)
     return at >= 0 && at + letters.size() < all.size() && all[at + letters.size()].isLetter();
 }
 
-// S/O RAM PRASAD tells who lives there, and his wife's line has another name. Without a number the rest may be a whole village.
+QString AllLines(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
+
+// S/O RAM PRASAD tells who lives there, and his wife's line has another name. Without the number of a house the rest may be a whole village.
 Address HouseOf(const Address& address)
 {
-    static const QRegularExpression relative("(?<!\\w)([DHSW]/O|C/O(?=[^\\d,]*$))(?!\\w)[^\\d,]*", QRegularExpression::CaseInsensitiveOption),
-        digit("\\d");
-    if (!address.Lines().contains("/O")) return address;
+    static const QRegularExpression relative("(?<!\\w)([DHSW]/O|C/O(?=[^\\d,]*$))(?!\\w)[^\\d,]*", QRegularExpression::CaseInsensitiveOption);
+    if (!address.Lines().contains("/O") || !HasHouseNumber(address)) return address;
     Address house = address;
     for (QString* line : {&house.Add1, &house.Add2, &house.Add3}) line->remove(relative);
-    return house.Lines().contains(digit) ? house : address;
+    return house;
 }
 
 // The numbers and single letters of an address tell flats, wings and buildings apart. Either may leave one out, but not have another instead.
@@ -75,15 +76,14 @@ bool MayBeOneHouse(const Address& a, const Address& b)
     return std::ranges::includes(its, others) || std::ranges::includes(others, its);
 }
 
-QString AllLines(const Address& address) { return (address.Add1 + '\n' + address.Add2 + '\n' + address.Add3).toUpper(); }
 QString LinesOf(const Address& address) { return AllLines(HouseOf(address)); }
 
 // An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Kerala's houses have names.
 bool IsOneHouse(const Address& address)
 {
-    static const QRegularExpression house("\\d|^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
+    static const QRegularExpression named("^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
         employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
-    return LinesOf(address).contains(house) && !AllLines(address).contains(employer);
+    return (HasHouseNumber(address) || LinesOf(address).contains(named)) && !AllLines(address).contains(employer);
 }
 
 // Many who are no family share these last names, or the initial behind a name.
@@ -199,6 +199,16 @@ bool MayBeOneTown(const Address& a, const Address& b)
     const auto nameOf = [](const Address& address) { return QString(address.City + ' ').replace("New Delhi", "Delhi", Qt::CaseInsensitive); };
     const QString town = nameOf(a), other = nameOf(b);
     return a.City.isEmpty() || b.City.isEmpty() || town.startsWith(other, Qt::CaseInsensitive) || other.startsWith(town, Qt::CaseInsensitive);
+}
+
+// Many live in WARD NO 5, SECTOR 8, CHAK 12 GB or 2ND CROSS, but 5 RAM LANE and RAM LANE 5 are one house.
+bool HasHouseNumber(const Address& address)
+{
+    static const QRegularExpression place(
+        "\\b((WARD|WD|GAL+I|SEC(T(OR)?)?|PHASE|CHAK|N\\W?H|CAMP|TOLA)(\\W*NO)?|(W|LANE|STREET|ROAD|RD)\\W*NO)\\W*\\d+|"
+        "\\d+ ?(ST|ND|RD|TH) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|PHASE|STAGE|BLOCK|SECTOR)\\b"),
+        digit("\\d");
+    return AllLines(address).remove(place).contains(digit);
 }
 
 bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
@@ -404,9 +414,13 @@ int Matcher::FindOrAddAgency(const TPolicyRecord& record)
 QString Matcher::AddressKey(const Address& address) const
 {
     const auto clean = [this](const QString& line) { return keywords.RemoveUnwantedCharacters(line); };
-    static const QRegularExpression shri("\\bSH?R(I|EE) ?");    // SHREE RAM is SHRIRAM
+    static const QRegularExpression shri("\\bSH?R(I|EE) ?"), sector("\\bSECT?(?=\\W*\\d)");    // SHREE RAM is SHRIRAM, and SEC 8 is SECTOR 8
     const Address house = HouseOf(address);
-    return (clean(house.Add1) + ' ' + clean(house.Add2) + ' ' + clean(house.Add3)).simplified().toUpper().replace(shri, "SHRI");
+    return (clean(house.Add1) + ' ' + clean(house.Add2) + ' ' + clean(house.Add3))
+        .simplified()
+        .toUpper()
+        .replace(shri, "SHRI")
+        .replace(sector, "SECTOR");
 }
 
 int Matcher::AddFamily(WorkFamily family)

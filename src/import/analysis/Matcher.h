@@ -9,6 +9,7 @@ inline constexpr int nameLength = 50;    // of a stored family or member
 Address Tidy(Address address);
 bool MayBeOneTown(const Address& a, const Address& b);
 bool MayBeOneHouseInTown(const Address& a, const Address& b);
+bool HasHouseNumber(const Address& address);
 
 // Files list policies, not people. This puts the policies of one person under one member and the members of one address into one family, and
 // recognises those that the database has already.

@@ -85,11 +85,8 @@ void Matcher::ImportOtherFamilies(const SourceRows& source)
                 if (!taken.contains(-stored) && isThere(AddressOf(-stored), one.head.address)) return -stored;
         return nowhere;
     };
-    // An address without a number may be that of a whole village.
-    const auto inHouse = [&](const Household& one) {
-        if (std::ranges::none_of(one.head.address.Lines(), [](QChar c) { return c.isDigit(); })) return nowhere;
-        return FindHome(one.head);
-    };
+    // An address without the number of a house may be that of a whole village.
+    const auto inHouse = [&](const Household& one) { return HasHouseNumber(one.head.address) ? FindHome(one.head) : nowhere; };
     const std::function<Home(const Household&)> ways[] = {[&](const Household& one) { return named(one, MayBeOneHouseInTown); }, inHouse,
                                                           [&](const Household& one) { return named(one, MayBeOneTown); }};
     for (const auto& find : ways)

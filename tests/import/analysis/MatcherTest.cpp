@@ -313,6 +313,26 @@ TEST_F(Matching, GroupsPeople)
               "Anil(1)/Anil(1)*, Anil/Anil*, Anil/Anil(2)");
 }
 
+// The number of a ward or lane is that of many houses.
+TEST_F(Matching, NeighboursAreNoFamilyWithoutAHouseNumber)
+{
+    const auto treeOf = [this](const QString& place, const QString& typedAgain) {
+        return Tree(Read({{.holder = "ANIL MORE", .add1 = "S/O RAM MORE", .add2 = place},
+                          {.holder = "ANITA DEVI", .add1 = "W/O VIJAY KALE", .add2 = typedAgain, .birth = older}}));
+    };
+    for (const char* place : {"WARD NO 5", "VILL KALE WARD-5", "W.NO.5", "GALI NO 3 SHIV NAGAR", "SECTOR 5", "SEC-5", "CHAK 12 GB", "NH 24",
+                              "CAMP NO 2", "TOLA 2", "STREET NO 4", "2ND CROSS JAYANAGAR"})
+        EXPECT_EQ(treeOf(place, place), "Anil More/Anil More, Anita Devi/Anita Devi") << place;
+    for (const auto& [place, typedAgain] : {std::pair{"H NO 44 WARD 5", "H.NO.44, WARD-5"},
+                                            {"44/5", "44/5"},
+                                            {"FLAT 12 SECTOR 8", "FLAT NO 12 SEC 8"},
+                                            {"D-12 SECTOR 8", "D-12, SEC-8"},
+                                            {"SECTOR 8/44", "SECTOR 8/44"},
+                                            {"2ND CROSS 44", "2ND CROSS, 44"},
+                                            {"GANDHI LANE 5", "GANDHI LANE 5"}})
+        EXPECT_EQ(treeOf(place, typedAgain), "Anita Devi/Anil More, Anita Devi/Anita Devi") << place;
+}
+
 TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
 {
     const DataLine there{.holder = "ANIL", .add1 = "45 RAJ HEIGHTS", .birth = {1975, 1, 1}}, here{.holder = "ANIL", .add1 = "12 SAI KRUPA"},
@@ -807,14 +827,15 @@ TEST_F(Matching, AHouseholdOfAnotherProgramIsTheOneOfTheInsurersFiles)
     EXPECT_EQ(RowsOf(*db, "select BirthDate, count(*) over (partition by FamilyInternalNo) from Member order by BirthDate"),
               (QStringList{"1970-02-01|1", "1980-02-01|2", "1985-02-01|2"}));
 
-    SaveImport(Read({{.holder = "RAMESH PATIL", .add1 = "AT POST KALE"}}));
+    SaveImport(Read({{.holder = "RAMESH PATIL", .add1 = "AT POST KALE"}, {.holder = "VIJAY MORE", .add1 = "WARD NO 5"}}));
     const SourceRows others{{"FamilyCode", "HeadName", "Add1", "PinCode"},
                             {{"1", "SUNIL PATIL", "AT POST KALE", "411001"},
                              {"2", "KIRAN RAO", "FLAT 5, SAI KRUPA", "422002"},
-                             {"3", "AMOL RAO", "FLAT 5, SAI KRUPA", "422002"}}};
+                             {"3", "AMOL RAO", "FLAT 5, SAI KRUPA", "422002"},
+                             {"4", "SUNIL MORE", "WARD NO 5", "411001"}}};
     QStringList stored;
     for (const WorkFamily& family : Analyse(OtherBook{others, {}, {}}).families) stored << (family.stored ? "stored" : "new");
-    EXPECT_EQ(stored.join(' '), "new stored new") << "in a village, and brothers in one house";
+    EXPECT_EQ(stored.join(' '), "new stored new new") << "in a village, brothers in one house, and in a ward";
 }
 
 // Whatever stands first there: a brother in the same house, or a namesake in the same town.
