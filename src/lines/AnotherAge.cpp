@@ -31,11 +31,17 @@ void FitTerms(PlanLine& line, const TypedTerms& typed)
     if (!IsOffered(modes, line.Mode) && modes.size() == 1) line.Mode = modes[0].second.toString();
 }
 
+// The accident cover that stays. Lines that came later got theirs beside it, so where they have used up the limit, they don't count against it.
+Money KeptAccident(PlanLine line, const PlanLine& before, const BirthDates& former)
+{
+    if (before.AccidentAmount > AccidentLimit(AtFormerAge(before, former))) line.AccidentInHand.clear();
+    return std::min(before.AccidentAmount, AccidentLimit(line));
+}
+
 // Only rates that are not the declared ones were chosen.
 void FitBonus(PlanLine& line, const PlanLine& before, const BirthDates& former)
 {
-    plans::BenefitArgs declared = before;
-    if (const auto born = former.find(before.HolderInternalNo); born != former.end()) declared.HolderBirthDate = born->second;
+    plans::BenefitArgs declared = AtFormerAge(before, former);
     SetBonusRates(declared);
     SetBonusRates(line);
     for (const auto rate : {&plans::BenefitArgs::BonusRate, &plans::BenefitArgs::BonusRateAfterPPT})
@@ -95,12 +101,18 @@ void RenewWaivers(PlanLine& line)
     }
 }
 
+PlanLine AtFormerAge(PlanLine line, const BirthDates& former)
+{
+    if (const auto born = former.find(line.HolderInternalNo); born != former.end()) line.HolderBirthDate = born->second;
+    return line;
+}
+
 void FitToAge(PlanLine& line, const BirthDates& former, bool keepsAccidentCover, const TypedTerms& typed)
 {
     const PlanLine before = line;
     FitTerms(line, typed);
     SetSum(line, line.SumAssured);
-    if (keepsAccidentCover) line.AccidentAmount = std::min(before.AccidentAmount, AccidentLimit(line));
+    if (keepsAccidentCover) line.AccidentAmount = KeptAccident(line, before, former);
     FitBonus(line, before, former);
     FitPlanned(line, before);
     RenewWaivers(line);

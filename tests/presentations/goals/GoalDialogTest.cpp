@@ -443,6 +443,28 @@ TEST_P(GoalDialogs, KeepTheirPlansAtTheirNewPriceWhenABirthDateWasPutRightSinceT
     EXPECT_GT(premium(), former);
 }
 
+// The second plan has used up what the first one's limit leaves, which was no matter when they were proposed.
+TEST_P(GoalDialogs, KeepTheirAccidentCoverWhenABirthDateIsPutRight)
+{
+    sample::LoadTariff(*db);
+    for (const int amount : {3'00'000, 5'00'000}) {
+        const auto module = Entered(13, 35, "Amount", amount);
+        const QVariant holder = module->Set().Current().Value("HolderInternalNo");
+        module->FormSave();
+        const auto covers = [&] {
+            QStringList all;
+            for (const PlanLine& line : ReadProposal(module->Set().Current())) all << line.AccidentAmount.ToText();
+            return all.join(' ');
+        };
+        const QString before = covers();
+        EXPECT_FALSE(before.startsWith("0"));
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :holder", {{"born", BornAt(34)}, {"holder", holder}});
+        db->Tell({"Member"});
+        module->FormShowRecord(module->Key());
+        EXPECT_EQ(covers(), before);
+    }
+}
+
 // Also when a policy has been taken out by hand, or the client's birth date has been corrected since.
 TEST_P(GoalDialogs, ThePresentationNamesTheAgeOfTheLastPayment)
 {
