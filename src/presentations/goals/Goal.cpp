@@ -17,9 +17,14 @@ StoredGoal::Need& StoredGoal::PayYearly(int fromAge, int uptoAge)
 void Goal::Validate(const Wish& wish) const
 {
     CheckDate(wish);
+    CheckPeople(wish);
+    CheckAmount(wish);
+}
+
+void Goal::CheckPeople(const Wish& wish) const
+{
     CheckHolder(wish);
     CheckAges(wish, row.entryAges);
-    CheckAmount(wish);
 }
 
 Proposal Goal::Calculate(const Wish& given) const

@@ -61,6 +61,8 @@ public:
 
     // Refuses with the first rule that the wish breaks.
     virtual void Validate(const Wish& wish) const;
+    // Those of its rules that tell for whom the goal is. They hold at every save, since a birth date may have been put right.
+    virtual void CheckPeople(const Wish& wish) const;
     // Refuses a person as soon as he is chosen, where the goal does.
     virtual void CheckChosen(const Wish&, const Person&) const {}
     // The policies for a valid wish: for its amount, else for its budget.

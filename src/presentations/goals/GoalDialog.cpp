@@ -30,6 +30,29 @@ Field CalculatingField(const QString& caption, const QString& column)
 
 QString LivesIn(Row entry) { return LifeOf(entry.Int("HolderInternalNo")) + LifeOf(entry.Int("SecondInternalNo")); }
 
+bool IsOnSale(const PlanLine& line) { return lines::AreTermsOffered(line) && lines::Price(line); }
+
+// The line at the holder's present age. Its terms fit those of the other plans, so they stay, but for one that always follows from the age. A plan
+// that he can't have any more loses its price and nothing else.
+PlanLine AtPresentAge(const PlanLine& stored, const lines::BirthDates& former)
+{
+    if (!stored.Plan()) return stored;
+    const auto hasOnlyTerm = [](const PlanLine& line) {
+        const lines::Allowed terms = lines::AllowedTerms(line);
+        return terms && terms->size() == 1;
+    };
+    const PlanLine before = lines::AtFormerAge(stored, former);
+    const bool wasOnSale = IsOnSale(before), followsAge = hasOnlyTerm(before) && hasOnlyTerm(stored);
+    PlanLine line = stored;
+    if (!wasOnSale || followsAge || lines::AreTermsOffered(stored)) {
+        lines::FitToAge(line, former);
+        if (!wasOnSale || IsOnSale(line)) return lines::Price(line).value_or(line);
+        line = stored;
+    }
+    line.Premium = line.Premium2 = line.ServiceTax = line.Annuity = line.MaturityAmount = 0;
+    return line;
+}
+
 // A birth date may be put right while the goal is open. A new one then proposes other ages. One that is opened afterwards keeps its plans, which the
 // user may have changed, at the price of today.
 void FollowRecords(const Goal& goal, Row entry, const SavedPeople& people)
@@ -39,10 +62,7 @@ void FollowRecords(const Goal& goal, Row entry, const SavedPeople& people)
         entry.In().Quietly([&] { entry["NeedsRecalculation"] = true; });
     } else if (people.arePutRight) {
         Proposal proposal = ReadProposal(entry);
-        for (PlanLine& line : proposal) {
-            if (line.Plan()) lines::FitToAge(line, people.former);
-            line = lines::Price(line).value_or(line);
-        }
+        for (PlanLine& line : proposal) line = AtPresentAge(line, people.former);
         SetProposal(goal, entry, proposal);
     }
 }

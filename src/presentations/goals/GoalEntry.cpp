@@ -1,5 +1,6 @@
 #include "presentations/goals/GoalEntry.h"
 #include "core/LookUps.h"
+#include "lines/Price.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/kinds/Kinds.h"
 
@@ -41,7 +42,8 @@ void WriteWish(Row entry, const Wish& wish)
 
 void ShowOutcome(const Goal& goal, Row entry, const Wish& wish, const Proposal& proposal)
 {
-    const Outcome outcome = goal.OutcomeOf(wish, proposal);
+    const bool isPriced = std::ranges::all_of(proposal, [](const PlanLine& line) { return line.Premium > 0; });
+    const Outcome outcome = isPriced ? goal.OutcomeOf(wish, proposal) : Outcome();    // Without the missing plan it would be another one.
     entry[goal.row.showsResults ? "ComputedReturn" : "Amount"] = OrEmpty(outcome.ComputedReturn);
     entry[goal.row.showsResults ? "ComputedPremium" : "Budget"] = OrEmpty(outcome.ComputedPremium);
     WriteMilestones(entry, outcome.milestones);
@@ -221,11 +223,14 @@ void SetChangedProposal(const Goal& goal, Row entry, const Proposal& changed)
 void StoreEntry(const Goal& goal, Row entry)
 {
     Calculate(goal, entry);
-    Refuse(entry.Lines(combinationLines.name).Count() == 0, "Unable to compute Combination");
+    goal.CheckPeople(ReadWish(goal, entry));
+    const Proposal proposal = ReadProposal(entry);
+    Refuse(proposal.empty(), "Unable to compute Combination");
+    for (const PlanLine& line : proposal) Refuse(line.Premium <= 0, lines::NoPrice(line));
     if (!goal.row.budgetColumn.isEmpty()) entry[goal.row.budgetColumn] = OrEmpty(entry.Amount("Budget"));
     // The premium reached has taken the place of the budget, which holds again when the goal is worked out anew.
     if (!goal.row.showsResults) entry["PremiumBudget"] = entry.Amount("AskedAmount") > 0 ? QVariant() : entry.Value("AskedBudget");
-    WriteStored(entry, goal.Keep(ReadAskedWish(goal, entry), ReadProposal(entry)), GetCombinationCaption(goal.row.no));
+    WriteStored(entry, goal.Keep(ReadAskedWish(goal, entry), proposal), GetCombinationCaption(goal.row.no));
 }
 
 }

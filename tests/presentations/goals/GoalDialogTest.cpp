@@ -443,6 +443,39 @@ TEST_P(GoalDialogs, KeepTheirPlansAtTheirNewPriceWhenABirthDateWasPutRightSinceT
     EXPECT_GT(premium(), former);
 }
 
+// Else the client would be promised what he can't buy. The plans come back with his former birth date.
+TEST_P(GoalDialogs, SellNoPlanThatTheRightBirthDateRulesOut)
+{
+    sample::LoadTariff(*db);
+    for (const auto& [goal, age, rightAge, why] : {std::tuple{1, 35, 46, "The tariff has no rate for plan 814 at age 46 and term 33"},
+                                                   {9, 40, 56, "Age of Policy Holder must be <= 55 yrs"},
+                                                   {10, 5, 13, "Age of Policy Holder must be <= 12 yrs"},
+                                                   {13, 35, 36, "The tariff has no rate for plan 818 at age 36 and term 30"},
+                                                   {15, 50, 51, "Age of Policy Holder must be <= 50 yrs"}}) {
+        SCOPED_TRACE(goal);
+        const auto module = Entered(goal, age, "Amount", 5'00'000);
+        const QVariant holder = module->Set().Current().Value("HolderInternalNo");
+        module->FormSave();
+        module->FormShowRecord(module->Key());
+        const auto bear = [&](int years) {
+            db->Run("update Member set BirthDate = :born where MemberInternalNo = :holder", {{"born", BornAt(years)}, {"holder", holder}});
+            db->Tell({"Member.BirthDate"}, {{"Member", {holder}}});
+        };
+        const auto print = [&] { OpenReport(OptaraPresentation(), {{"record", module->Key()}}).Make(); };
+        const QStringList entry = EntryOf(*module), lines = StoredLines();
+        bear(rightAge);
+        EXPECT_EQ(RefusalOf(print), putRightSinceSaved);
+        const auto opened = Module(goal);
+        opened->FormShowRecord(module->Key());
+        EXPECT_EQ(RefusalOf([&] { opened->FormSave(); }), why);
+        EXPECT_FALSE(opened->Set().Current().Has(FindGoal(goal)->row.showsResults ? "ComputedPremium" : "Budget"));
+        bear(age);
+        EXPECT_EQ(Difference(EntryOf(*opened), entry), "");
+        EXPECT_EQ(RefusalOf(print), "");
+        EXPECT_EQ(Difference(StoredLines(), lines), "");
+    }
+}
+
 // The second plan has used up what the first one's limit leaves, which was no matter when they were proposed.
 TEST_P(GoalDialogs, KeepTheirAccidentCoverWhenABirthDateIsPutRight)
 {

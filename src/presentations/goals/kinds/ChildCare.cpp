@@ -13,11 +13,8 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
-        CheckHolder(wish);
-        CheckAges(wish, row.entryAges);
-        CheckChild(wish, "Child Name Must be entered");
+        CheckPeople(wish);
         const int child = wish.Age(wish.second);
-        Refuse(child > oldestChild, "Age of Child must be <= 5 yrs", "SecondInternalNo");
         const auto [first, last] = std::ranges::minmax_element(wish.milestones, {}, &Milestone::Age);
         const auto field = [&](auto milestone) { return MilestoneAge(size_t(milestone - wish.milestones.begin())); };
         const std::vector<int> ages = Plus(PlanOf(plan).GetTermList(GetHolderAge(wish), wish.Date), child);
@@ -26,6 +23,13 @@ public:
         CheckOffered(first->Age, ages, "Benefit Start Age", field(first));
         for (size_t i = 0; i < wish.milestones.size(); ++i)
             Refuse(wish.milestones[i].Amount <= 0, wish.milestones[i].EventName + " does not contain required amount", MilestoneAmount(i));
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
+        Goal::CheckPeople(wish);
+        CheckChild(wish, "Child Name Must be entered");
+        Refuse(wish.Age(wish.second) > oldestChild, "Age of Child must be <= 5 yrs", "SecondInternalNo");
     }
 
     void CheckChosen(const Wish& wish, const Person& chosen) const override

@@ -19,8 +19,7 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
-        CheckHolder(wish);
-        CheckAges(wish, row.entryAges);
+        CheckPeople(wish);
         CheckAmount(wish, "Required Insurance / Premium Budget must be entered");
     }
 

@@ -84,14 +84,18 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
-        CheckHolder(wish);
-        CheckAges(wish, row.entryAges);
-        Refuse(wish.Date < wish.holder.born.addDays(90), "Age of Policy Holder must be >=  90 days", "HolderInternalNo");
+        CheckPeople(wish);
         Refuse(wish.Amount <= 0, "Required Amount must be entered", "Amount");
         Refuse(wish.BenefitStartTerm <= 0, "After Years must be entered", "BenefitStartTerm");
         Refuse(wish.PPT < 1, "Pay Premium for years must be entered", "PPT");
         CheckAfterYears(wish);
         CheckOffered(wish.PPT, PremiumYears(wish.BenefitStartTerm), "Pay Premium for years", "PPT");
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
+        Goal::CheckPeople(wish);
+        Refuse(wish.Date < wish.holder.born.addDays(90), "Age of Policy Holder must be >=  90 days", "HolderInternalNo");
     }
 
     Fields Inputs() const override
@@ -144,18 +148,23 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
-        CheckEntered(wish.holder, "Child Name Must be entered", "HolderInternalNo");
-        CheckEntered(wish.second, "Proposer Name Must be entered", "SecondInternalNo");
-        Refuse(wish.Date < wish.holder.born.addDays(90), "Child Age must be >= 90 days", "HolderInternalNo");
-        Refuse(GetHolderAge(wish) > row.entryAges.to, "Age of child/dependent must be <= 55 yrs", "HolderInternalNo");
-        Refuse(wish.AgeLastBirthday(wish.second) < 18, "Age of Proposer must be >= 18 yrs (last birthday)", "SecondInternalNo");
-        Refuse(wish.Age(wish.second) > 50, "Age of Proposer must be <= 50 yrs (near birthday)", "SecondInternalNo");
+        CheckPeople(wish);
         Refuse(wish.Age(wish.second) + wish.BenefitStartTerm > 65, "Proposer Age at the time of Maturity of Policy Cannot be more than 65 years",
                "BenefitStartTerm");
         Refuse(wish.Amount <= 0, "Required Amount must be entered", "Amount");
         Refuse(wish.BenefitStartTerm <= 0, "Premium Paying Term must be entered", "BenefitStartTerm");
         Refuse(GetHolderAge(wish) + wish.BenefitStartTerm < 30, "Minimum Maturity Age must >= 30", "BenefitStartTerm");
         CheckAfterYears(wish);
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
+        CheckEntered(wish.holder, "Child Name Must be entered", "HolderInternalNo");
+        CheckEntered(wish.second, "Proposer Name Must be entered", "SecondInternalNo");
+        Refuse(wish.Date < wish.holder.born.addDays(90), "Child Age must be >= 90 days", "HolderInternalNo");
+        Refuse(GetHolderAge(wish) > row.entryAges.to, "Age of child/dependent must be <= 55 yrs", "HolderInternalNo");
+        Refuse(wish.AgeLastBirthday(wish.second) < 18, "Age of Proposer must be >= 18 yrs (last birthday)", "SecondInternalNo");
+        Refuse(wish.Age(wish.second) > 50, "Age of Proposer must be <= 50 yrs (near birthday)", "SecondInternalNo");
     }
 
     Fields Inputs() const override

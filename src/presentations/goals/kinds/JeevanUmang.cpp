@@ -15,12 +15,17 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
+        CheckPeople(wish);
+        CheckAmount(wish);
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
         CheckHolder(wish);
         CheckEntered(wish.second, "Proposer Name Must be entered", "SecondInternalNo");
         CheckAges(wish, row.entryAges);
         Refuse(wish.AgeLastBirthday(wish.second) < 18, "Age of Proposer must be >= 18 yrs (Last Birthday)", "SecondInternalNo");
         Refuse(wish.Age(wish.second) > 55, "Age of Proposer must be <= 55 yrs (Near Birthday)", "SecondInternalNo");
-        CheckAmount(wish);
     }
 
     Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override

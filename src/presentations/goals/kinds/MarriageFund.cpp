@@ -12,12 +12,16 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
-        CheckHolder(wish);
-        CheckAges(wish, row.entryAges);
-        CheckChild(wish, "Age of Child must be entered");
+        CheckPeople(wish);
         Refuse(wish.BenefitStartAge <= 0, "Marriage At Age must be entered", "BenefitStartAge");
         CheckAmount(wish, "Required Amount or Premium Budget must be entered");
         CheckOffered(wish.BenefitStartAge, MarriageAges(wish), "Benefit Start Age", "BenefitStartAge");
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
+        Goal::CheckPeople(wish);
+        CheckChild(wish, "Age of Child must be entered");
     }
 
     Fields Inputs() const override

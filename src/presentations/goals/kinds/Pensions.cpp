@@ -40,12 +40,18 @@ public:
         CheckHolder(wish);
         Refuse(!wish.PlanInternalNo, "Plan No Not Selected", "PlanInternalNo");
         Refuse(!std::ranges::count(endowments, wish.PlanInternalNo), "Invalid Plan Selected", "PlanInternalNo");
-        CheckAges(wish, EntryAgesOf(wish.PlanInternalNo));
+        CheckPeople(wish);
         CheckAmount(wish);
         CheckRates(wish, wish.PlanInternalNo, Term(wish));
         CheckOffered(wish.BenefitStartAge, StartAges(wish), "Benefit Start Age", "BenefitStartAge");
         Refuse(wish.PPT < 1, "Premium Paying Term must be entered", "PPT");
         if (const std::vector<int> ppts = PayingTerms(wish); !ppts.empty()) CheckOffered(wish.PPT, ppts, "Premium Paying Term", "PPT");
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
+        CheckHolder(wish);
+        if (wish.PlanInternalNo) CheckAges(wish, EntryAgesOf(wish.PlanInternalNo));
     }
 
     // The annuity is bought from the maturity amount, so its price is no premium of the client's.

@@ -30,8 +30,7 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
-        CheckHolder(wish);
-        CheckAges(wish, EntryAgesOf(plan));
+        CheckPeople(wish);
         CheckAmount(wish);
         Refuse(!wish.BenefitStartAge, "Pension Start Age must be entered", "BenefitStartAge");
         Refuse(!wish.BenefitEndAge, "Pension End Age must be entered", "BenefitEndAge");
@@ -39,6 +38,12 @@ public:
         CheckRates(wish, plan, wish.BenefitStartAge - GetHolderAge(wish));
         CheckOffered(wish.BenefitEndAge, EndAges(wish), "Pension End Age", "BenefitEndAge");
         CheckOffered(wish.BenefitStartAge, StartAges(wish), "Pension Start Age", "BenefitStartAge");
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
+        CheckHolder(wish);
+        CheckAges(wish, EntryAgesOf(plan));
     }
 
     Fields Inputs() const override

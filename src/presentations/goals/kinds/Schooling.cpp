@@ -14,13 +14,18 @@ public:
 
     void Validate(const Wish& wish) const override
     {
-        const QString tooOld = "Age of Child must be <= 1 yrs";
         CheckDate(wish);
+        CheckPeople(wish);
+        CheckAmount(wish, "Required Amount or Premium Budget must be entered");
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
+        const QString tooOld = "Age of Child must be <= 1 yrs";
         Refuse(wish.Age(wish.second) > 1, tooOld, "SecondInternalNo");
         CheckHolder(wish);
         CheckAges(wish, {row.entryAges.from, OldestParent(wish.Date)});
         CheckChild(wish, tooOld);
-        CheckAmount(wish, "Required Amount or Premium Budget must be entered");
     }
 
     void CheckChosen(const Wish& wish, const Person& chosen) const override

@@ -12,10 +12,15 @@ public:
     void Validate(const Wish& wish) const override
     {
         CheckDate(wish);
+        CheckPeople(wish);
+        CheckAmount(wish);
+    }
+
+    void CheckPeople(const Wish& wish) const override
+    {
         CheckHolder(wish);
         Refuse(wish.Date < wish.holder.born.addDays(90), "Age of Policy Holder must be >=  90 days", "HolderInternalNo");
         CheckAges(wish, row.entryAges);
-        CheckAmount(wish);
     }
 
     Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override { return {TotalMaturity(proposal), GetPremiumWithTax(proposal)}; }
