@@ -150,20 +150,27 @@ Page GeneralPage()
              {"&Premium Calculation", "", Press{[=](Row q, Screens&) { ShowPremiumWorking(quotationLines, current(q)); }}}}};
 }
 
-// The module of a quotation that is never stored: its save hands the checked lines over.
+// The module of a quotation that is never stored: its save hands the checked lines over. Those that the user has only looked at stay as the other
+// document has them, whatever a quotation would object to.
 class LinesOnly : public EntityModule {
 public:
-    LinesOnly(Database& db, const Entity& entity, std::function<void(RecordSet&)> take) : EntityModule(db, entity), take(std::move(take)) {}
+    LinesOnly(Database& db, const Entity& entity, std::function<bool(RecordSet&)> isAsGiven, std::function<void(RecordSet&)> take)
+        : EntityModule(db, entity), isAsGiven(std::move(isAsGiven)), take(std::move(take))
+    {
+    }
 
     void FormSave() override
     {
         RecordSet& set = Set(quotationLines.name);
-        entity.check(Set().Current());
-        for (const Row& row : LinesWithPlan(Set().Current())) set.Post(row);
+        if (!isAsGiven(set)) {
+            entity.check(Set().Current());
+            for (const Row& row : LinesWithPlan(Set().Current())) set.Post(row);
+        }
         take(set);
     }
 
 private:
+    std::function<bool(RecordSet&)> isAsGiven;
     std::function<void(RecordSet&)> take;
 };
 
@@ -221,12 +228,16 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, Reco
     if (edited.empty()) return false;
     std::map<int, std::pair<PlanLine, QVariantList>> given;    // By the key of its row: each line, and how it was shown.
     std::optional<std::vector<PlanLine>> result;
+    const auto isUnchanged = [&](Row row) {
+        const auto known = given.find(row.Int(quotationLines.key));
+        return known != given.end() && known->second.second == StateOf(row);
+    };
+    const auto isAsGiven = [&](RecordSet& set) { return set.Count() == int(given.size()) && std::ranges::all_of(set.Rows(), isUnchanged); };
     const auto take = [&](RecordSet& set) {
         result.emplace();
         for (const Row& row : LinesWithPlan(set.Current().In("Quotation"))) {
             const auto known = given.find(row.Int(quotationLines.key));
-            const bool unchanged = known != given.end() && known->second.second == StateOf(row);
-            result->push_back(unchanged ? known->second.first : EditedLine(row));
+            result->push_back(isUnchanged(row) ? known->second.first : EditedLine(row));
             result->back().Key = known == given.end() ? 0 : known->second.first.Key;
         }
         CopyChanges(set.Current().Lines(planFunds.name), funds);
@@ -244,7 +255,7 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, Reco
         if (field.column == "HolderInternalNo" || field.column == "InsuranceTransaction.Date") field.traits.insert(ReadOnly);
         if (field.column == "HolderIncomeTaxSlab") field = {"", ""};    // No line holds it.
     }
-    dialog.module = [&](Database& db) { return std::make_unique<LinesOnly>(db, dialog, take); };
+    dialog.module = [&](Database& db) { return std::make_unique<LinesOnly>(db, dialog, isAsGiven, take); };
     screens.Fill(dialog, false, [&](EntityModule& module) {
         RecordSet& set = module.Set(quotationLines.name);
         std::vector<Row> rows;

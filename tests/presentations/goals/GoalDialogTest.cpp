@@ -750,6 +750,20 @@ TEST_P(GoalDialogs, PlanDetailsLeftAloneChangeNoLine)
     }
 }
 
+// A quotation would refuse a child as proposer, and accident cover that leaves too little to another plan.
+TEST_P(GoalDialogs, PlanDetailsTakeBackWhateverAGoalHasProposed)
+{
+    sample::LoadTariff(*db);
+    for (const auto& [goal, age, amount] : {std::tuple{15, 11, 50'000}, {13, 35, 5'00'000}}) {
+        SCOPED_TRACE(goal);
+        const auto module = Entered(goal, age, "Amount", amount);
+        module->FormSave();
+        const QStringList before = StoredLines();
+        EditPlanDetails(module->Key(), [](RecordSet&) {});
+        EXPECT_EQ(Difference(StoredLines(), before), "");
+    }
+}
+
 TEST_P(GoalDialogs, LinesChangedByHandAreStoredAndNotWorkedOutAgain)
 {
     sample::LoadTariff(*db);
