@@ -52,6 +52,9 @@ const Colour late{LateColour}, veryLate{LateColour, true};
 // from front to back, once.
 QString Premiums()
 {
+    // A general insurance that wasn't renewed comes back each year with the renewal of that year.
+    const QString monthsMissed = "case when o.CompanyShortName = 'GIC' and o.Mode = 'Y' and u.DueDate = o.LastUnPaidPremium "
+                                 "then MonthsBetween(u.DueDate, :to) / 12 * 12 else 0 end";
     return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
@@ -66,14 +69,16 @@ QString Premiums()
                            "and not " + isLeftToClaim + R"( and (:remark = 'All' or p.SpecialRemark = :remark)
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
-        o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, o.LastUnPaidPremium, u.DueDate, u.Premium, null, 0
+        o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, AddMonths(o.LastUnPaidPremium, )" +
+                           monthsMissed + "), AddMonths(u.DueDate, " + monthsMissed + R"(), u.Premium, null, 0
     from OtherPolicy o join OtherPolicyPremium u on u.OtherPolicyInternalNo = o.OtherPolicyInternalNo and u.DueDate =
         (select max(DueDate) from OtherPolicyPremium
-         where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate between :from and :to)
+         where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate <= :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S' and o.HolderInternalNo not in )" +
                            peopleWhoDied,
-                       "where (:ownAgencies = 0 or a.AgencyName <> 'Others') and (d.Conversions > 0 or (d.ShortMode <> 'S' and "
+                       "where d.DueDate between :from and :to and (:ownAgencies = 0 or a.AgencyName <> 'Others') "
+                       "and (d.Conversions > 0 or (d.ShortMode <> 'S' and "
                        "(:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))))" +
                            latestFirst,
                        ", c.IsServiceTaxApplicable, t.Date as DOC");

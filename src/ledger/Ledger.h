@@ -26,9 +26,10 @@ void PostLoans(Database& db, const Keys& policies);
 void PostOtherPremiums(Database& db, const Keys& otherPolicies);
 // The company is a general insurer, whose policies run for one year and are renewed.
 bool IsGeneralInsurance(Row otherPolicy);
-// When such a policy is to be renewed next, once the premium of a due date was paid. One that wasn't renewed in time has ended: what is paid a year
-// later is for the year that begins then, and not for the one that was missed.
-QDate NextRenewal(QDate due, QDate paidOn);
+// The renewal of such a policy that is paid on a day, where `due` is the first one open. What wasn't renewed in time has ended: a payment of a year
+// later is for the year that begins then, and not for the one that was missed. The paid due keeps the date of the missed year, which is found again
+// when the day of the deposit is put right.
+QDate RenewalPaid(QDate due, QDate paidOn);
 
 // The status letter: a closing claim's, else by dates. Written for all policies, or for some.
 void SetStatus(Database& db);

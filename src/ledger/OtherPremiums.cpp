@@ -28,7 +28,7 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
     QDate lastPaidOn;
     for (const Row& deposit : deposits) lastPaidOn = std::max(lastPaidOn, deposit.Date("Date"));
     const auto nextAfter = [&](Row due) {
-        return mode == "Y" ? NextRenewal(due.Date("DueDate"), lastPaidOn) : AddOneInstalment(mode, due.Date("DueDate"));
+        return AddOneInstalment(mode, mode == "Y" ? RenewalPaid(due.Date("DueDate"), lastPaidOn) : due.Date("DueDate"));
     };
     // The day of the deposit may have been put right.
     if (paid && rows.size() == paid + 1 && isRenewal(rows.back())) rows.back()["DueDate"] = nextAfter(rows[paid - 1]);
@@ -47,12 +47,13 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
 
 bool IsGeneralInsurance(Row policy) { return policy.Text("CompanyShortName") == "GIC"; }
 
-QDate NextRenewal(QDate due, QDate paidOn)
+QDate RenewalPaid(QDate due, QDate paidOn)
 {
     constexpr int paidEarly = 45;    // as many days as the home page looks ahead
-    QDate next = due.addYears(1);
-    while (next.isValid() && paidOn.isValid() && next <= paidOn.addDays(paidEarly)) next = next.addYears(1);
-    return next;
+    QDate renewal = due;
+    if (due.isValid() && paidOn.isValid())
+        for (int years = 1; due.addYears(years) <= paidOn.addDays(paidEarly); ++years) renewal = due.addYears(years);
+    return renewal;
 }
 
 void PostOtherPremiums(Database& db, const Keys& otherPolicies)

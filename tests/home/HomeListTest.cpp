@@ -213,6 +213,43 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     EXPECT_EQ(list.choices.back().offers(*db), (Codes{{"All", "All"}, {"Friend", "Friend"}}));
 }
 
+// Another yearly policy has its own premiums, and is asked for none after the last.
+TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
+{
+    for (const char* company : {"GIC", "PST"}) {
+        const int key = *company == 'G' ? 8 : 9;
+        AddDocument(key, {2021, 6, 20}, "OTP");
+        Put(*db, "OtherPolicy",
+            {{"OtherPolicyInternalNo", key},
+             {"PolicyNo", company},
+             {"CompanyShortName", company},
+             {"HolderInternalNo", 1},
+             {"AgencyInternalNo", 1},
+             {"Mode", "Y"},
+             {"LastUnPaidPremium", QDate(2022, 6, 20)}});
+        Put(*db, "OtherPolicyPremium",
+            {{"OtherPolicyInternalNo", key}, {"OtherPolicyPremiumInternalNo", key}, {"DueDate", QDate(2022, 6, 20)}, {"Premium", 500}});
+    }
+    for (const auto& [day, window, listed] : {std::tuple(QDate(2022, 6, 10), 45, "GIC 20/6/22 20/6/22|PST 20/6/22 20/6/22"),
+                                              {QDate(2023, 3, 1), 45, ""},
+                                              {QDate(2024, 6, 10), 7, ""},
+                                              {QDate(2024, 6, 10), 15, "GIC 20/6/24 20/6/24"},
+                                              {QDate(2024, 10, 1), 0, "GIC 20/6/24 20/6/24"},
+                                              {QDate(2027, 7, 1), 45, ""}}) {
+        const ClockAt then(day);
+        EXPECT_EQ(Due({"PolicyNo", "DueDate", "FUP"}, {{"Due", window}}).join('|'), listed) << qPrintable(Shown(day));
+    }
+    const HomeList list = PremiumDueList();
+    const auto set = list.MakeSet(*db);
+    list.read(*set, Chosen(list, {{"Due", 15}}));
+    db->Run("update SMS set Message = '{NetPremium} {DueDate}' where SMSInternalNo = :key", {{"key", sms::premiumDueTemplate}});
+    Answers answers;
+    answers.yes = false;
+    FormFiller screens;
+    SmsAction("Due").runAll({{set->At(0)}}, screens, sms::premiumDueTemplate);
+    EXPECT_TRUE(answers.said.last().contains("500 20/06/2024")) << answers.said.last().toStdString();
+}
+
 // On 1 June. The policies themselves stand on the terms of their first unpaid premium, of April.
 TEST_P(HomeRows, APremiumDueHasTheTermsThatAConversionGaveIt)
 {

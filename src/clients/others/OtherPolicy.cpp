@@ -136,7 +136,7 @@ Entity OtherPolicy()
                                     {"FormerNominee", Type::Text},
                                     {"PaidPremiums", Type::Int},
                                     {"IsGeneral", Type::Bit}}},
-                       {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}}}},
+                       {.name = "OtherPolicyPremium", .figures = {{"DepositDate", Type::Date}, {"PaidDueDate", Type::Date}}}},
             .document = "OTP",
             .same = {"PolicyNo", "CompanyShortName"},
             .check = CheckOtherPolicy,
@@ -148,6 +148,6 @@ Entity OtherPolicy()
                       {"Premium / Remark",
                        {{"Remark :", "InsuranceTransaction.Remark", Memo},
                         {"", "OtherPolicyPremium", Ticks,
-                         Fields{{"Due Date", "DueDate", ReadOnly}, {"Premium", "Premium"}, {"Deposit Date", "DepositDate", ReadOnly}}}}}},
+                         Fields{{"Due Date", "PaidDueDate", ReadOnly}, {"Premium", "Premium"}, {"Deposit Date", "DepositDate", ReadOnly}}}}}},
             .list = OtherPolicyRegister()};
 }

@@ -64,7 +64,8 @@ void MoveRenewals(Row p)
     const auto isOnItsDay = [&](QDate due) { return due.isValid() && ledger::IsDueIn("Y", due, before); };
     if (const QDate next = p.Before("LastUnPaidPremium").toDate(); isOnItsDay(next)) {
         const bool isRenewal = next >= before.addYears(p.Int("PremiumPayiTerm")).addDays(-3);    // Else an own premium is open.
-        p["LastUnPaidPremium"] = isRenewal && now != before && paidOn.isValid() ? ledger::NextRenewal(moved(storedDue(*last)), paidOn) : moved(next);
+        p["LastUnPaidPremium"] =
+            isRenewal && now != before && paidOn.isValid() ? ledger::RenewalPaid(moved(storedDue(*last)), paidOn).addYears(1) : moved(next);
     }
     for (const Row& due : paid)
         if (isOnItsDay(storedDue(due))) due["DueDate"] = moved(storedDue(due));
@@ -162,6 +163,16 @@ void RebuildDues(Row p)
     for (QVariantList& row : rows) row[0] = key++;
     dues.Append({"OtherPolicyPremiumInternalNo", ownKey, "DueDate", "Premium"}, rows);
 }
+
+// Where a year was missed, the day of the deposit tells which renewal it paid.
+void ShowPaidRenewals(Row p)
+{
+    const bool isRenewed = IsGeneralInsurance(p) && p.Text("Mode") == "Y";
+    for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) {
+        const QDate day = due.Date("DueDate");
+        due["PaidDueDate"] = isRenewed && IsRenewal(p, due) ? ledger::RenewalPaid(day, due.Date("DepositDate")) : day;
+    }
+}
 }
 
 std::vector<Rule> OtherPolicyRules()
@@ -175,7 +186,8 @@ std::vector<Rule> OtherPolicyRules()
             {{"Nominee", "AgeOfNominee", "HolderInternalNo"}, FollowNominee},
             {{ownKey}, ShowDepositDates},
             {{"OtherPolicyPremium.Premium"}, [](Row due) { lines::CheckTypedAmounts(due, {"Premium"}); }},
-            {{"PremiumPayiTerm", "Mode", "LastUnPaidPremium", "Premium", date}, RebuildDues}};
+            {{"PremiumPayiTerm", "Mode", "LastUnPaidPremium", "Premium", date}, RebuildDues},
+            {{"CompanyShortName", "PremiumPayiTerm", "Mode", "LastUnPaidPremium", "Premium", date}, ShowPaidRenewals}};
 }
 
 void CheckOtherPolicy(Row p)

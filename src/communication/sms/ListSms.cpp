@@ -149,8 +149,10 @@ plans::Arrears OwedOn(Row row)
     QSqlQuery dues = Db().Run("select DueDate, Premium from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
                               "and OtherPremiumDepositInternalNo is null order by DueDate",
                               {{"policy", key}});
+    // The renewal of a general insurance may be that of a later year than the one open in the book.
     while (dues.next())
-        ofOtherInsurer.Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
+        ofOtherInsurer.Dues.push_back(
+            {std::max(ofOtherInsurer.FUP, Normal(Type::Date, dues.value(0)).toDate()), Normal(Type::Money, dues.value(1)).value<Money>()});
     return plans::GetArrears(ofOtherInsurer, upTo);
 }
 

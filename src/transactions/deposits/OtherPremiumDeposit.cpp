@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "core/SmsRequest.h"
 #include "ledger/Deletes.h"
+#include "ledger/Ledger.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
@@ -20,13 +21,27 @@ const Codes payments{{"Both", 3}, {"Cash", 1}, {"Cheque", 2}};
 // The dues that a deposit can pay, by date: the unpaid ones and those that it pays already.
 struct PayableDues : RecordSet {
     explicit PayableDues(Row d)
-        : RecordSet(
-              Db(),
-              "select u.DueDate, u.Premium, p.Mode from OtherPolicyPremium u join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
-              "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
+        : RecordSet(Db(), "select u.DueDate, u.Premium, u.OtherPremiumDepositInternalNo, p.Mode, p.CompanyShortName from OtherPolicyPremium u "
+                          "join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
+                          "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
     {
         Open({{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}});
+        if (Count() && ledger::IsGeneralInsurance(At(0)) && At(0).Text("Mode") == "Y")
+            FollowDay(DateOf(d), d.In("InsuranceTransaction").Before("Date").toDate());
     }
+    // The renewal that a general insurance owes goes by the day of the deposit. A stored deposit has paid it, and leaves the one after it open.
+    void FollowDay(QDate day, QDate before)
+    {
+        const Row open = At(Count() - 1), paid = Count() > 1 ? At(Count() - 2) : Row();
+        const auto paidOn = [&](QDate date) { return ledger::RenewalPaid(paid.Date("DueDate"), date); };
+        if (!paid.Has(ownKey)) {
+            open["DueDate"] = ledger::RenewalPaid(open.Date("DueDate"), day);
+        } else if (open.Date("DueDate") == paidOn(before).addYears(1)) {    // else later deposits have paid more
+            paid["DueDate"] = paidOn(day);
+            open["DueDate"] = paid.Date("DueDate").addYears(1);
+        }
+    }
+    QDate FirstUnpaid() { return Find({{ownKey, QVariant()}}).Date("DueDate"); }
     int CountUpTo(QDate day)
     {
         return int(std::ranges::count_if(Rows(), [&](Row due) { return due.Date("DueDate") <= day && due.Text("Mode") != "P"; }));
@@ -51,7 +66,7 @@ void Describe(Row d)
     PayableDues dues(d);
     const int count = dues.CountUpTo(DateOf(d));
     show("Mode", GetModeName(policy.Text("Mode"), policy.Bit("ECS")));
-    show("FUP", policy.Value("LastUnPaidPremium"));
+    show("FUP", dues.FirstUnpaid().isValid() ? dues.FirstUnpaid() : policy.Value("LastUnPaidPremium"));
     show("SumAssured", FormatAmount("#,0", policy.Amount("SumAssured")));
     show("Premium", FormatAmount({}, policy.Amount("Premium")));
     show("PayablePremium", FormatAmount({}, dues.SumOfFirst(count)));

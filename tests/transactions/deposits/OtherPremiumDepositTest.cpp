@@ -207,6 +207,40 @@ TEST_P(OtherInsurers, ARenewalThatWasMissedIsNotAskedForAfterTheNext)
     }
 }
 
+// Whoever enters last year's receipt with another day sees which renewal it would pay, and can put the day right before or after the save.
+TEST_P(OtherInsurers, ADepositNamesTheRenewalThatItPays)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Date", QDate(2024, 2, 5)}});
+    EXPECT_EQ(Save(policy), "");
+    const int key = policy.Key().toInt();
+    const std::vector<std::tuple<QDate, QString, QString, QString>> cases{{QDate(2025, 2, 3), "05/02/2025 0", "05/02/2025", "05/02/2026"},
+                                                                          {QDate(2025, 12, 1), "05/02/2025 1", "05/02/2025", "05/02/2026"},
+                                                                          {QDate(2026, 3, 1), "05/02/2026 1", "05/02/2026", "05/02/2027"},
+                                                                          {QDate(2026, 12, 26), "05/02/2027 0", "05/02/2027", "05/02/2028"}};
+    const auto paid = [&] {
+        policy.FormShowRecord(key);
+        return Texts(policy.Set("OtherPolicyPremium"), {"PaidDueDate"}).join(' ');
+    };
+    for (const auto& [day, named, renewal, next] : cases) {
+        answers.said.clear();
+        EXPECT_EQ(Texts(Begin(deposit, {{"Date", day}, {otherKey, key}}), {"FUP", "PayableCount"}), named);
+        Fill(deposit, {{"NoOfInstallment", 1}});
+        EXPECT_EQ(Save(deposit), "");
+        EXPECT_EQ(answers.said.join('|').contains("starting from 05/02/2027"), renewal == "05/02/2027");
+        EXPECT_EQ(paid(), renewal + ' ' + next);
+        const QVariant stored = deposit.Key();
+        for (const auto& [right, itsNamed, itsRenewal, itsNext] : cases) {
+            deposit.FormShowRecord(stored);
+            EXPECT_EQ(Texts(Fill(deposit, {{"Date", right}}), {"FUP"}), itsNext);
+            EXPECT_EQ(Save(deposit), "");
+            EXPECT_EQ(paid(), itsRenewal + ' ' + itsNext);
+        }
+        EXPECT_EQ(Delete(OtherPremiumDeposit(), stored.toInt()), "");
+        EXPECT_EQ(paid(), "05/02/2025");
+    }
+}
+
 // A day that is typed wrong and put right once more leaves no trace.
 TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
 {
