@@ -293,6 +293,7 @@ inline Document Planners()
                       Module<planning::Planner>,
                       {{"InsuranceTransaction.Date", AnyDay(700), 50},
                        {"FamilyInternalNo", AnyFrom("select FamilyInternalNo from Family order by 1")},
+                       {"ReturnRate", AnyOf({6, 8})},
                        {"PlannerIncome.IncomeName", AnyOf({"Salary", "Rent"})},
                        Offered("PlannerIncome.MemberInternalNo"),
                        {"PlannerIncome.Amount", amount},
@@ -315,6 +316,7 @@ inline Document Planners()
                             }},
                        Offered("PremiumPaymentUpto", 40),
                        {"PlannerAsset.AssetName", AnyOf({"House", "Gold"})},
+                       {"PlannerAsset.AssetType", AnyOf({"CAS", "FID"})},
                        {"PlannerAsset.PresentValue", amount}}};
     document.finish = [](EntityModule& module) {
         for (const char* set : {"PlannerIncome", "PlannerNeed", "PlannerAsset"})
@@ -369,7 +371,12 @@ inline std::vector<Document> Goals()
 
 inline Document GroupPresentations() { return OfAFamily("Group presentation", Module<planning::GroupPresentation>, planning::groupLines); }
 
-inline Document Optaras() { return OfAFamily("Optara", Module<goals::Optara>, goals::combinationLines); }
+inline Document Optaras()
+{
+    Document document = OfAFamily("Optara", Module<goals::Optara>, goals::combinationLines);
+    document.inputs.push_back({"PlanMixInternalNo", AnyFrom("select PlanMixInternalNo from PlanMix order by 1")});
+    return document;
+}
 
 // Beside the policies that its people have, a planner holds offers.
 inline Document PlannerOffers()
@@ -379,6 +386,7 @@ inline Document PlannerOffers()
         module.Set().Current()["FamilyInternalNo"] = family;
         for (const Row& policy : module.Set(planning::plannerLines.name).Rows()) policy.In().Remove(policy);
     };
+    document.inputs.push_back({"ReturnRate", AnyOf({6, 8})});
     return document;
 }
 

@@ -60,24 +60,6 @@ void Return(const EntityModule& deposit)
     again->Set().Current()["BounceDate"] = Today();
     again->FormSave();
 }
-
-// The columns of new rows one by one.
-QStringList Cells(const QStringList& changes)
-{
-    QStringList cells;
-    std::map<QString, int> rows;
-    for (const QString& change : changes) {
-        const QString table = change.section(' ', 0, 0);
-        if (!change.startsWith(table + " row added = ")) {
-            cells << change;
-            continue;
-        }
-        const QString row = QString::number(++rows[table]) + ". ";
-        for (const QString& cell : change.section(" = ", 1).split(", "))
-            cells << table + '.' + cell.section(' ', 0, 0) + " = " + row + cell.section(' ', 1);
-    }
-    return cells;
-}
 }
 
 class PutRightLater : public sample::SampleTest {
@@ -278,7 +260,7 @@ protected:
             saved->By([&] { isOfLife ? SlipInBirthDate(book, dice, story, isWrong) : SlipInPolicy(book, slip, dice, story, isWrong); });
         if (!isWrong || !other.filter(namesTheCause).isEmpty()) return {};
         ++compared;
-        QStringList differences = IsRefused(other) ? other : Differences(Cells(right), Cells(other));
+        QStringList differences = IsRefused(other) ? other : Differences(Cells(right, other), Cells(other, right));
         differences.removeIf([](const QString& one) { return one.contains(mayDiffer); });
         return {(isProposed ? "Proposed, " : "") + (isOfLife ? "BirthDate" : book.dialog.inputs[slip].name), differences};
     }

@@ -127,4 +127,23 @@ private:
     std::map<QString, int> lastKeys;
 };
 
+// The columns one by one of the new rows that the other save hasn't added.
+inline QStringList Cells(const QStringList& changes, const QStringList& other)
+{
+    QStringList cells;
+    std::map<QString, int> rows;
+    for (const QString& change : changes) {
+        const QString table = change.section(' ', 0, 0);
+        if (!change.startsWith(table + " row added = ")) {
+            cells << change;
+            continue;
+        }
+        if (other.contains(change)) continue;
+        const QString row = QString::number(++rows[table]) + ". ";
+        for (const QString& cell : change.section(" = ", 1).split(", "))
+            cells << table + '.' + cell.section(' ', 0, 0) + " = " + row + cell.section(' ', 1);
+    }
+    return cells;
+}
+
 }
