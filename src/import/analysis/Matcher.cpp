@@ -201,12 +201,13 @@ bool MayBeOneTown(const Address& a, const Address& b)
     return a.City.isEmpty() || b.City.isEmpty() || town.startsWith(other, Qt::CaseInsensitive) || other.startsWith(town, Qt::CaseInsensitive);
 }
 
-// Many live in WARD NO 5, SECTOR 8, CHAK 12 GB or 2ND CROSS, but 5 RAM LANE and RAM LANE 5 are one house.
+// Many live in WARD NO 5, SECTOR 8, CHAK 12 GB or 2ND CROSS, or behind one PIN code, but 5 RAM LANE and RAM LANE 5 are one house.
 bool HasHouseNumber(const Address& address)
 {
     static const QRegularExpression place(
         "\\b((WARD|WD|GAL+I|SEC(T(OR)?)?|PHASE|CHAK|N\\W?H|CAMP|TOLA)(\\W*NO)?|(W|LANE|STREET|ROAD|RD)\\W*NO)\\W*\\d+|"
-        "\\d+ ?(ST|ND|RD|TH) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|PHASE|STAGE|BLOCK|SECTOR)\\b"),
+        "\\d+ ?(ST|ND|RD|TH) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|PHASE|STAGE|BLOCK|SECTOR)\\b|"
+        "\\b[1-9]\\d\\d ?\\d{3}\\b"),
         digit("\\d");
     return AllLines(address).remove(place).contains(digit);
 }

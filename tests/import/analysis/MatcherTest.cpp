@@ -313,7 +313,7 @@ TEST_F(Matching, GroupsPeople)
               "Anil(1)/Anil(1)*, Anil/Anil*, Anil/Anil(2)");
 }
 
-// The number of a ward or lane is that of many houses.
+// The number of a ward or lane is that of many houses, and so is a PIN code that isn't the one in its own column.
 TEST_F(Matching, NeighboursAreNoFamilyWithoutAHouseNumber)
 {
     const auto treeOf = [this](const QString& place, const QString& typedAgain) {
@@ -321,7 +321,7 @@ TEST_F(Matching, NeighboursAreNoFamilyWithoutAHouseNumber)
                           {.holder = "ANITA DEVI", .add1 = "W/O VIJAY KALE", .add2 = typedAgain, .birth = older}}));
     };
     for (const char* place : {"WARD NO 5", "VILL KALE WARD-5", "W.NO.5", "GALI NO 3 SHIV NAGAR", "SECTOR 5", "SEC-5", "CHAK 12 GB", "NH 24",
-                              "CAMP NO 2", "TOLA 2", "STREET NO 4", "2ND CROSS JAYANAGAR"})
+                              "CAMP NO 2", "TOLA 2", "STREET NO 4", "2ND CROSS JAYANAGAR", "POST KALE 415 001"})
         EXPECT_EQ(treeOf(place, place), "Anil More/Anil More, Anita Devi/Anita Devi") << place;
     for (const auto& [place, typedAgain] : {std::pair{"H NO 44 WARD 5", "H.NO.44, WARD-5"},
                                             {"44/5", "44/5"},
