@@ -29,6 +29,14 @@ bool IsLifePutRight(Row document)
     return document.Woke("Lives") && !document.Woke("HolderInternalNo") && !document.Woke("JointHolderInternalNo") && !hasNewProposer;
 }
 
+static bool IsMinor(QDate born, QDate on) { return born.isValid() && born.addYears(fullAge) > on; }
+
+bool LackedCoverAsMinor(Row stored, QDate begins)
+{
+    return !stored.IsNew() && stored.Woke("HolderInternalNo") && !stored.Changed("AccidentAmount") && stored.Amount("AccidentAmount") == 0 &&
+           IsMinor(GetBirthDateForAges(stored.Before("HolderInternalNo").toInt()), begins);
+}
+
 namespace {
 // That a record was put right is an entry like those of the user, in the column PutRight of the document. So when a slip in a birth date is put
 // right, the document goes back to before it, and keeps no trace of what it had to do at the wrong age.
@@ -134,8 +142,7 @@ private:
                 const auto life = lives.find((set.ColumnIndex("HolderInternalNo") < 0 ? Set().Current() : row).Int("HolderInternalNo"));
                 const QDate born = life == lives.end() ? QDate() : BornIn(life->second.first);
                 const QDate begins = set.ColumnIndex("CommencementDate") < 0 ? written : row.Date("CommencementDate");
-                const bool wasMinor = born.isValid() && born.addYears(fullAge) > begins;
-                if (wasMinor && row.Amount("AccidentAmount") == 0) set.host->NoteTyped(row, "AccidentAmount", {});
+                if (IsMinor(born, begins) && row.Amount("AccidentAmount") == 0) set.host->NoteTyped(row, "AccidentAmount", {});
             }
         }
     }

@@ -13,6 +13,9 @@ QString LivesOf(std::set<int> people);
 QString LivesOf(Row document, const QString& linesOfLives);
 // The record of one of them was put right just now, while the document names the same people. Its rules note them in "Lives".
 bool IsLifePutRight(Row document);
+// A stored policy or proposal without accident cover was entered for a minor, and another life has been chosen just now. A minor has no such cover,
+// so nobody has chosen to have none.
+bool LackedCoverAsMinor(Row stored, QDate begins);
 // Whose records were saved while such a document is open. Other desks don't tell: then it may have been anybody, and a new document takes over anew
 // what follows from them all. A stored one goes by "Lives", since it may tell its people otherwise than their records do now.
 struct SavedPeople {

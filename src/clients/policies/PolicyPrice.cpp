@@ -71,20 +71,23 @@ QString GivenFigure(Row p, const TDMPlan& plan)
 
 // As much accident cover as the life can still take. Another plan, sum, life or date may allow more or less, but leaves a smaller amount that was
 // typed. Another mode leaves whatever was typed.
-// A stored policy keeps its amount when only its life is corrected. The price that was found for a pension brings no cover by itself.
+// A stored policy keeps its amount when only its life is corrected, unless that was a minor and no document rests on the policy yet. The price that
+// was found for a pension brings no cover by itself.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
     const bool isOther = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
-    if (!anew && !(p.IsNew() && (isOther || p.Woke("Mode")))) return;
+    const bool lackedCover =
+        LackedCoverAsMinor(p, p.In("InsuranceTransaction").Date("Date")) && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
+    if (!anew && !lackedCover && !(p.IsNew() && (isOther || p.Woke("Mode")))) return;
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && !p.Has("SumAssured")) return;
     const QString given = GivenFigure(p, *plan);
     const bool isFound = given == "Premium" || given == "Annuity";
     const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
-    if (!p.IsNew() && HasUsualAccidentAmount(policyLine, p))
+    if (lackedCover || (!p.IsNew() && HasUsualAccidentAmount(policyLine, p)))
         p["AccidentAmount"] = usual;
     else
         FillInUpTo(p, "AccidentAmount", usual, anew || isOther ? most : std::max(most, p.Amount("AccidentAmount")));

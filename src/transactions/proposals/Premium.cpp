@@ -73,7 +73,7 @@ void FollowSum(Row p)
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
-    if (anew && !p.IsNew() && lines::HasUsualAccidentAmount(planLine, p))
+    if ((anew && !p.IsNew() && lines::HasUsualAccidentAmount(planLine, p)) || LackedCoverAsMinor(p, p.Date("BackDating")))
         p["AccidentAmount"] = most;
     else
         FillInUpTo(p, "AccidentAmount", most, most);

@@ -506,6 +506,31 @@ TEST_P(PolicyEntry, KeyTermsStayOnceOtherRecordsRestOnThem)
     EXPECT_EQ(db->Int("select count(*) from PolicyProposal") + db->Int("select count(*) from Loan"), 0);
 }
 
+// A minor has no accident cover, so nobody has chosen to have none. What other documents rest on stays.
+TEST_P(PolicyEntry, APolicyOfASonThatIsHisFathersGetsAccidentCover)
+{
+    AddMember(13, "Amit Patil", {2010, 1, 1});
+    for (const bool hasLoan : {false, true}) {
+        EntityModule module(*db, Policy());
+        Enter(module, hasLoan ? "958999002" : "958999001", {2026, 3, 15});
+        for (const auto& [column, value] :
+             {std::pair<const char*, int>{"HolderInternalNo", 13}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"Premium", 9'000}})
+            module.Set().Current()[column] = value;
+        module.FormSave();
+        const QVariant policy = module.Key();
+        if (hasLoan) {
+            Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PLN"}, {"No", "1"}});
+            Put(*db, "Loan", {{"LoanInternalNo", 900}, {"PolicyPropInternalNo", policy}});
+        }
+        module.FormShowRecord(policy);
+        const Row p = module.Set().Current();
+        EXPECT_EQ(p.Amount("AccidentAmount"), 0);
+        p["HolderInternalNo"] = client;
+        module.FormSave();
+        EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), hasLoan ? 0 : 2'00'000);
+    }
+}
+
 // Noticed only once its premiums were paid: the policy was entered for a namesake.
 TEST_P(PolicyEntry, TheWrongLifeCanBeCorrectedLater)
 {

@@ -1160,6 +1160,30 @@ TEST_P(Proposals, AStoredOneGetsAccidentCoverWithABirthDateThatMakesTheLifeAssur
     }
 }
 
+TEST_P(Proposals, AStoredOneGetsAccidentCoverWithAnAdultInPlaceOfAMinor)
+{
+    AddMember(14, "Asha Patil", {2004, 1, 1});
+    for (const int wrong : {int(son), 14}) {
+        const Row p = Begin(proposal, {{"RelationWithHolder", "C"},
+                                       {"ProposerInternalNo", int(wife)},
+                                       {"HolderInternalNo", wrong},
+                                       {"FatherName", "A"},
+                                       {"PlanInternalNo", 814},
+                                       {"Term", 20},
+                                       {"PremiumPayingTerm", 20},
+                                       {"Mode", "Y"},
+                                       {"SumAssured", 2'00'000},
+                                       {"DepositDate", Today()},
+                                       {"Premium", 9'000}});
+        if (wrong != son) p["AccidentAmount"] = 0;
+        ASSERT_EQ(Save(proposal), "");
+        proposal.FormShowRecord(proposal.Key());
+        ASSERT_EQ(proposal.Set().Current().Amount("AccidentAmount"), 0);
+        Fill(proposal, {{"HolderInternalNo", int(client)}});
+        EXPECT_EQ(proposal.Set().Current().Amount("AccidentAmount"), wrong == son ? 2'00'000 : 0) << "The adult wanted none.";
+    }
+}
+
 // A year later the life is a year older. What the insurer has asked for otherwise was typed, and stays.
 TEST_P(Proposals, ThePremiumIsThatOfTheCommencement)
 {
