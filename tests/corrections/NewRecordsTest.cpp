@@ -23,7 +23,13 @@ const struct {
     // The policy may have a branch of its own, so it stays where the right agency proposes none.
     {"Policy$", "^AgencyInternalNo$", "BranchInternalNo"},
     // The save asks about the F. U. P., or names it, since it may have been typed from the insurer's paper.
-    {"^Policy$", "Date$|^Mode$", "^refused = (stopped|.*Please enter an F. U. P.)"},
+    {"^Policy$", "", "^refused = (stopped|.*Please enter an F. U. P.)"},
+    // It can't be told whose employment this is, once proposer and life assured were one person.
+    {"^Proposal$", "^(RelationWithHolder|ProposerInternalNo|HolderInternalNo)$", "HolderEmploymentType"},
+    // Riders of a stored policy stay as they were sold.
+    {"^Policy$", "", "PolicyProposalRider"},
+    // The save asks for the units that the wrong plan had no place for.
+    {"^Policy$", "^PlanInternalNo$", "^refused = For Unit Linked Plans, Fund Details must be entered"},
     // A stored conversion keeps its day, and the save names the days that the right mode allows.
     {"^Conversion$", "^Mode$", "^refused = Covnersion date must be between"},
     // What is still to come of a loan is written anew when another part of it is repaid.
@@ -41,7 +47,10 @@ bool IsRule(const QString& record, const QString& slip, const QString& differenc
 
 // He has no retirement goal to name in a planner, and heeds what is said about the F. U. P.
 struct Agent : Answers {
-    bool Yes(const QString& question) override { return !question.contains("retirement Goal") && !question.contains("F. U. P. may be wrong"); }
+    bool Yes(const QString& question) override
+    {
+        return Answers::Yes(question) && !question.contains(QRegularExpression("retirement Goal|F. U. P. may be wrong"));
+    }
 };
 
 bool IsRefused(const QStringList& changes) { return changes.value(0).startsWith("refused"); }
@@ -142,6 +151,7 @@ protected:
             Save(again, key);
         });
         if (IsRefused(right) || !isPutRight) return {};
+        story << "he was told: " + agent.said.join(" | ");
         ++compared;
         QStringList differences = IsRefused(other) ? other : Differences(Cells(right, other), Cells(other, right));
         differences.removeIf([&](const QString& one) { return IsRule(record.name, input.name, one); });
