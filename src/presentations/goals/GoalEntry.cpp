@@ -42,10 +42,15 @@ void WriteWish(Row entry, const Wish& wish)
 
 void ShowOutcome(const Goal& goal, Row entry, const Wish& wish, const Proposal& proposal)
 {
+    // Without the price of one plan the outcome would be another one, so only what was asked for is shown.
     const bool isPriced = std::ranges::all_of(proposal, [](const PlanLine& line) { return line.Premium > 0; });
-    const Outcome outcome = isPriced ? goal.OutcomeOf(wish, proposal) : Outcome();    // Without the missing plan it would be another one.
-    entry[goal.row.showsResults ? "ComputedReturn" : "Amount"] = OrEmpty(outcome.ComputedReturn);
-    entry[goal.row.showsResults ? "ComputedPremium" : "Budget"] = OrEmpty(outcome.ComputedPremium);
+    const Outcome outcome = isPriced ? goal.OutcomeOf(wish, proposal) : Outcome();
+    if (goal.row.showsResults || isPriced) {
+        entry[goal.row.showsResults ? "ComputedReturn" : "Amount"] = OrEmpty(outcome.ComputedReturn);
+        entry[goal.row.showsResults ? "ComputedPremium" : "Budget"] = OrEmpty(outcome.ComputedPremium);
+    } else {
+        entry[entry.Amount("AskedAmount") > 0 ? "Budget" : "Amount"] = QVariant();
+    }
     WriteMilestones(entry, outcome.milestones);
     entry["NeedsRecalculation"] = false;
 }

@@ -469,6 +469,7 @@ TEST_P(GoalDialogs, SellNoPlanThatTheRightBirthDateRulesOut)
         opened->FormShowRecord(module->Key());
         EXPECT_EQ(RefusalOf([&] { opened->FormSave(); }), why);
         EXPECT_FALSE(opened->Set().Current().Has(FindGoal(goal)->row.showsResults ? "ComputedPremium" : "Budget"));
+        EXPECT_TRUE(opened->Set().Current().Has("Amount")) << "what was asked for stays";
         bear(age);
         EXPECT_EQ(Difference(EntryOf(*opened), entry), "");
         EXPECT_EQ(RefusalOf(print), "");
