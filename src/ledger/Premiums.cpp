@@ -12,14 +12,37 @@ namespace ledger {
 namespace {
 using Rows = std::vector<Row>;
 
+// Which of these tables know the policies. Most have no conversion, rider or units, and one question spares the others: a server may be far away.
+QStringList TablesWith(Database& db, const Keys& policies)
+{
+    static const QStringList tables{"PremiumDeposit", "Conversion", "ConversionHistory", "PolicyProposalRider", "PolicyProposalUnit"};
+    QStringList questions, known;
+    for (const QString& table : tables) questions << "exists (select 1 from " + table + " where PolicyPropInternalNo in (:keys))";
+    QSqlQuery answer = db.Run("select " + questions.join(", "), {{"keys", List(policies)}});
+    answer.next();
+    for (int i = 0; i < tables.size(); ++i)
+        if (answer.value(i).toBool()) known << tables[i];
+    return known;
+}
+
 // A number of policies with all that their premiums depend on and all that follows from them.
 struct Book {
     Book(Database& db, const Keys& keys)
-        : waivers(ReadWaivers(db, keys)), policies(db, "PolicyProposal", "PolicyPropInternalNo", keys),
-          deposits(db, "PremiumDeposit", "PolicyPropInternalNo", keys), conversions(db, "Conversion", "PolicyPropInternalNo", keys),
-          history(db, "ConversionHistory", "PolicyPropInternalNo", keys), dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
+        : known(TablesWith(db, keys)), waivers(known.contains("PolicyProposalRider") ? ReadWaivers(db, keys) : std::map<int, Entry>()),
+          policies(db, "PolicyProposal", "PolicyPropInternalNo", keys),
+          deposits(db, "PremiumDeposit", "PolicyPropInternalNo", IfAny({"PremiumDeposit"}, keys)),
+          conversions(db, "Conversion", "PolicyPropInternalNo", IfAny({"Conversion"}, keys)),
+          history(db, "ConversionHistory", "PolicyPropInternalNo", IfAny({"Conversion", "ConversionHistory"}, keys)),
+          dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
     {
     }
+    // The keys where one of the tables knows the policies. A table that may get rows is read with those from which they follow.
+    Keys IfAny(const QStringList& tables, const Keys& keys) const
+    {
+        return std::ranges::any_of(tables, [&](const QString& table) { return known.contains(table); }) ? keys : Keys();
+    }
+
+    QStringList known;
     std::map<int, Entry> waivers;
     Belongings policies, deposits, conversions, history, dues;
 };
@@ -350,7 +373,7 @@ void spPostPremiumDue(Database& db, const Keys& policies)
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 200)) {
             Book book(db, some);
-            Belongings units(db, "PolicyProposalUnit", "PolicyPropInternalNo", some);
+            Belongings units(db, "PolicyProposalUnit", "PolicyPropInternalNo", book.IfAny({"PolicyProposalUnit", "PremiumDeposit"}, some));
             for (int i = 0; i < book.policies.Count(); ++i) {
                 const Row policy = book.policies.At(i);
                 Post(db, book, units, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });

@@ -34,6 +34,7 @@ std::vector<Keys> InParts(const Keys& keys, size_t size)
 
 Belongings::Belongings(Database& db, const QString& table, const QString& owner, const Keys& keys) : RecordSet(db, Statement(table, owner), table)
 {
+    if (keys.empty()) return;
     Open({{"keys", List(keys)}});
     const int column = ColumnIndex(owner);
     for (int i = 0; i < Count(); ++i) rows[data(index(i, column), Qt::EditRole).toInt()].push_back(At(i));

@@ -18,7 +18,8 @@ QHash<int, plans::TPolicyDetail> ReadTermsOfLife(Database& db, const Keys& polic
 // So many at a time that neither memory nor a statement grows too large.
 std::vector<Keys> InParts(const Keys& keys, size_t size);
 
-// The rows of a table that belong to certain records, in order of key. Documents bring date and type of their header.
+// The rows of a table that belong to certain records, in order of key. Documents bring date and type of their header. Without records nothing is
+// asked.
 class Belongings : public RecordSet {
 public:
     Belongings(Database& db, const QString& table, const QString& owner, const Keys& keys);
