@@ -5,6 +5,7 @@
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
 #include "core/LookUps.h"
+#include "core/MemberAddresses.h"
 #include "core/SmsRequest.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Deletes.h"
@@ -1151,6 +1152,36 @@ TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
     db.Run("update Client set WeddingAnniversary = :planned where MemberInternalNo = :member",
            {{"planned", weddings.addYears(1)}, {"member", couples[0].Value("MemberInternalNo")}});
     EXPECT_EQ(listed(3, weddings).size(), couples.size() - 1);
+}
+
+// A wife or a child may have a policy without being a client, and so may a prospect, who has a number of his own and no family.
+TEST_P(ShippedSchedules, RemindWhoeverHasAPolicyAtTheNumberThatTheHomePageShows)
+{
+    for (const int statement : {1, 4, 5}) {
+        SCOPED_TRACE(statement);
+        const QString sql = db.Value("select SQLStatement from SQLStatement where SQLStatementID = :key", {{"key", statement}}).toString();
+        QDate run = day;
+        const auto listed = [&] { return ResolveScheduleSQL(db, sql, 0, statement, run).rows; };
+        while (listed().empty()) run = run.addDays(1);
+        const size_t all = listed().size();
+        const Values holder{{"holder", listed()[0].Value("MemberInternalNo")}};
+        const int member = holder[0].second.toInt();
+        const auto numbers = [&] {
+            const auto rows = listed();
+            EXPECT_EQ(rows.size(), all);
+            QStringList found;
+            for (const NamedValues& row : rows)
+                if (row.Int("MemberInternalNo") == member) found << row.Text("MobileNo");
+            return found;
+        };
+        db.Run("delete from Client where MemberInternalNo = :holder", holder);
+        EXPECT_NE(GetMemberMobileNo(member), "");
+        EXPECT_THAT(numbers(), AllOf(Not(IsEmpty()), testing::Each(GetMemberMobileNo(member))));
+        Put(db, "ProspectiveClient", {{"ProspectiveClientInternalNo", member}, {"Cellular", "9811111111"}});
+        db.Run("update Member set FamilyInternalNo = null where MemberInternalNo = :holder", holder);
+        EXPECT_EQ(GetMemberMobileNo(member), "9811111111");
+        EXPECT_THAT(numbers(), AllOf(Not(IsEmpty()), testing::Each(GetMemberMobileNo(member))));
+    }
 }
 
 TEST_P(ShippedSchedules, AWishGoesOutOnTheBirthdayThatTheRunLists)

@@ -429,31 +429,29 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1"), QStringList("11"));
 }
 
-// What came with the version before is still as it was, but for one row of each table.
+// Books have what came with any version before, as it was or as the user has changed it.
 TEST_P(Upgrades, RenewWhatWasSuppliedUnlessTheUserHasChangedIt)
 {
     const Step& newest = AllSteps().back();
-    QStringList texts, expected, found;
+    SetBack(newest.version.ToText());
     for (const Operation& operation : newest.operations) {
         if (operation.name != "renew") continue;
         for (const QString& table : operation.arguments) {
             const TableFile before = CarriedRows("upgrade/" + newest.writes.ToText() + '/' + table + ".tsv");
             const QString key = before.columns[0], renewed = before.columns[1];
             for (const QVariantList& row : before.rows) {
-                const bool isOwn = row == before.rows[0];
                 const QString stored = "select " + renewed + " from " + table + " where " + key + " = " + row[0].toString();
                 const QString today = Text(stored), old = row[1].toString(), own = old + " limit 5";
                 EXPECT_NE(today, old) << qPrintable(table) << ' ' << row[0].toInt();
-                db->Run("update " + table + " set " + renewed + " = :text where " + key + " = :key", {{"text", isOwn ? own : old}, {"key", row[0]}});
-                expected << (isOwn ? own : today);
-                texts << stored;
+                for (const auto& [text, upgraded] : {std::pair(own, own), {old, today}}) {
+                    db->Run("update " + table + " set " + renewed + " = :text where " + key + " = :key", {{"text", text}, {"key", row[0]}});
+                    db->Execute("update Setting set Version = " + newest.version.ToText());
+                    ASSERT_EQ(Run(), "");
+                    EXPECT_EQ(Text(stored), upgraded);
+                }
             }
         }
     }
-    SetBack(newest.version.ToText());
-    ASSERT_EQ(Run(), "");
-    for (const QString& stored : texts) found << Text(stored);
-    EXPECT_EQ(found, expected);
 }
 
 // The step that a release after this one will have.
