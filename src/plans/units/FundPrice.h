@@ -35,9 +35,9 @@ struct MissingUnits {
     static MissingUnits Of(int policy);
 };
 
-// In percent a year, from one price to another. Less than a year gives what has been earned so far, since a few good weeks say nothing about
-// a year.
-Money ReturnEarned(QDate from, Money price, QDate to, Money latest);
+// In percent a year, from one price of a plan's fund to another. Less than a year between them says nothing about a whole one: then it is what the
+// plan assumes.
+Money ReturnEarned(const TDMPlan& plan, int fund, const Flow& first, const Flow& latest);
 
 // The yearly return on which a stored policy's fund goes on growing: the policy's own assumption, else what the fund has earned since the
 // policy began, if it had a price on that day, else what the plan assumes.

@@ -144,10 +144,10 @@ Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
     return plan.ProjectPrice(priced, {yearly, latest.Date, args.AsOnDate});
 }
 
-Money ReturnEarned(QDate from, Money price, QDate to, Money latest)
+Money ReturnEarned(const TDMPlan& plan, int fund, const Flow& first, const Flow& latest)
 {
-    if (from.daysTo(to) < 365) return std::max(Money(), Money::MulDiv(latest - price, 100, price));
-    return InternalRateOfReturn(std::vector<DatedFlow>{{from, -price}, {to, latest}}).value_or(0);
+    if (first.Date.daysTo(latest.Date) < 365) return plan.GetAnnualReturn(fund);
+    return InternalRateOfReturn(std::vector<DatedFlow>{{first.Date, -first.Amount}, {latest.Date, latest.Amount}}).value_or(0);
 }
 
 Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownReturn, Money firstPrice)
@@ -159,8 +159,8 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
     // Later prices don't count for a fund that the insurer holds.
     const bool isPast = args.AsOnDate.isValid() && args.AsOnDate < latest.Date;
     const Money then = isPast ? GetFundNAVOnDate(plan.traits.planNo, args.FundInternalNo, args.AsOnDate) : Money();
-    return std::max(Money(),
-                    then > 0 ? ReturnEarned(args.DOC, firstPrice, args.AsOnDate, then) : ReturnEarned(args.DOC, firstPrice, latest.Date, latest.NAV));
+    const Flow last = then > 0 ? Flow{args.AsOnDate, then} : Flow{latest.Date, latest.NAV};
+    return std::max(Money(), ReturnEarned(plan, args.FundInternalNo, {args.DOC, firstPrice}, last));
 }
 
 namespace {

@@ -153,8 +153,10 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
         join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
         join Fund as u on u.FundInternalNo = p.FundInternalNo
         {where} order by t.Date, p.PolicyNo)")) {
-        const auto prices = Rows<tariff::InsurancePlanNAV>(row.Int("PlanInternalNo"), row.Int("FundInternalNo"));
-        if (prices.empty()) continue;
+        const TDMPlan* plan = FindPlan(row.Int("PlanInternalNo"));
+        const int fund = row.Int("FundInternalNo");
+        const auto prices = Rows<tariff::InsurancePlanNAV>(row.Int("PlanInternalNo"), fund);
+        if (!plan || prices.empty()) continue;
         FundValue& value = values.emplace_back(FundValue{.policy = row.Int("PolicyPropInternalNo"),
                                                          .policyNo = row.Text("PolicyNo"),
                                                          .planNo = row.Text("PlanNo"),
@@ -164,7 +166,7 @@ std::vector<FundValue> BuildPlanNAVReturn(const Selection& selection)
                                                          .docNAV = row.Amount("DOCNAV"),
                                                          .lastKnownNAV = prices.front().NAV,
                                                          .policyAnnualReturn = row.Amount("AnnualReturn")});
-        if (value.docNAV > 0) value.annualReturn = ReturnEarned(value.doc, value.docNAV, value.lastKnownDate, value.lastKnownNAV);
+        if (value.docNAV > 0) value.annualReturn = ReturnEarned(*plan, fund, {value.doc, value.docNAV}, {value.lastKnownDate, value.lastKnownNAV});
     }
     return values;
 }

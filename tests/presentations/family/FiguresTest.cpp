@@ -464,6 +464,29 @@ TEST_P(Figures, AFundThatHasLostValueStillGetsItsPremiums)
     EXPECT_GT(amounts[1], Percent(amounts[0], 90));
 }
 
+// The first price is on record or isn't, and the fund has risen or fallen in its first month.
+TEST_P(Figures, AFundsFirstWeeksAreNotTakenForAYear)
+{
+    const QDate begun = Today().addDays(-30);
+    for (const int units : {0, 1'900}) {
+        const int policy = Add({.plan = 802, .doc = begun, .fup = begun.addYears(1), .more = {{"FundInternalNo", 2}, {"Unit", units}}});
+        db->Run("update PolicyProposal set Premium = 20000, SumAssured = 420000");
+        std::set<Money> told;
+        for (const double first : {0.0, 9.94, 10.5}) {
+            db->Run("delete from InsurancePlanNAV");
+            for (const auto& [day, nav] : {std::pair{begun, first}, {Today(), 10.0}})
+                if (nav > 0) Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", day}, {"NAV", nav}});
+            plans::ForgetTariff();
+            std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
+            told.insert(BuildPolicyDetail(policies).at(0).maturityAmount.value_or(0));
+            UseFundValues(policies, BuildPlanNAVReturn({Selection::Policy, policy}));
+            told.insert(BuildPolicyDetail(policies).at(0).maturityAmount.value_or(0));
+        }
+        EXPECT_EQ(told.size(), 1u) << units;
+        EXPECT_GT(*told.begin(), 20 * 20'000) << units;
+    }
+}
+
 TEST_P(Figures, AFundThatHasStoppedGrewPremiumByPremium)
 {
     sample::LoadTariffOfEveryPlan(*db);
