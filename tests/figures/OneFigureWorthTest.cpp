@@ -26,8 +26,9 @@ struct TellingPlace {
 };
 
 QString Whole(const QString& printed) { return printed == "n/a" ? printed : RoundAmount(places::Read(printed)).ToText(); }
-QString Whole(const Figure& figure) { return figure ? RoundAmount(*figure).ToText() : "n/a"; }
-QString Whole(Row row, Name column) { return row.Value(column).isNull() ? "n/a" : RoundAmount(row.Amount(column)).ToText(); }
+// By way of the paise that papers print: half a rupee there may be a little more here.
+QString Whole(const Figure& figure) { return figure ? Whole(FormatAmount("#,0.00", *figure)) : "n/a"; }
+QString Whole(Row row, Name column) { return row.Value(column).isNull() ? "n/a" : Whole(Figure(row.Amount(column))); }
 
 QString NoteIn(const print::Blocks& body)
 {

@@ -625,6 +625,32 @@ TEST_P(StoredWorth, OfAFundGoesByItsLatestPrice)
     }
 }
 
+// By what the plan expects in a year, less what plan 140 takes for its costs.
+TEST_P(StoredWorth, OfAFundGrowsSteadilyWithoutANewPrice)
+{
+    for (const int plan : {140, 172, 180, 802}) {
+        for (const bool isPriced : {false, true}) {
+            SCOPED_TRACE(QString("plan %1, priced %2").arg(plan).arg(isPriced).toStdString());
+            TodayIs(D("15.5.2024"));
+            if (isPriced) Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", Today()}, {"NAV", 20}});
+            plans::ForgetTariff();
+            const Values held{
+                {"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Unit", 1'000}, {"Term", 20}, {"PolicyNo", QString::number(2 * plan + isPriced)}};
+            const int policy = Policy("Y", D("15.5.2016"), 20, 10'000, D("15.5.2027"), held);
+            double before = Worth::Of(policy, Today()).args.NAV.ToDouble();
+            const double first = before;
+            for (int month = 1; month <= 25; ++month) {
+                TodayIs(D("15.5.2024").addMonths(month));
+                const double price = Worth::Of(policy, Today()).args.NAV.ToDouble();
+                EXPECT_GT(price, before * 1.003) << month;
+                EXPECT_LT(price, before * 1.009) << month;
+                before = price;
+            }
+            EXPECT_NEAR(before / first, 1.16, 0.03);
+        }
+    }
+}
+
 // Its price has risen by more than the plan expects, or has fallen.
 TEST_P(StoredWorth, OfAFundWithoutUnitsGoesOnFromToday)
 {

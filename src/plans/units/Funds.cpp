@@ -122,13 +122,26 @@ static Money PriceBefore(QDate day, QDate later, Money price, Money yearly)
     return price.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(later)) / 365);
 }
 
+// A projection raises most prices once a year. The price of today grows month by month from one of these days to the next, and is the one on record
+// until the first month is over.
+static Money PriceAfter(const TDMPlan& plan, const BenefitArgs& args, const Growth& growth)
+{
+    const int months = WholeMonths(growth.FromDate, growth.ToDate);
+    if (months < 0 || plan.traits.unit.price == Unit::Monthly) return plan.ProjectPrice(args, growth);
+    const auto after = [&](int years) {
+        return plan.ProjectPrice(args, {growth.AnnualReturn, growth.FromDate, growth.FromDate.addYears(years)}).ToDouble();
+    };
+    const double part = months % 12 / 12.0;
+    return std::pow(after(months / 12), 1 - part) * std::pow(after(months / 12 + 1), part);
+}
+
 Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
     BenefitArgs priced = args;
     if (prices.empty()) {
         priced.NAV = plan.GetNAV(args.FundInternalNo);
-        return priced.NAV > 0 ? plan.ProjectPrice(priced, {yearly, args.DOC, args.AsOnDate}) : Money();
+        return priced.NAV > 0 ? PriceAfter(plan, priced, {yearly, args.DOC, args.AsOnDate}) : Money();
     }
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) {
@@ -141,7 +154,7 @@ Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
     priced.NAV = latest.NAV;
     // All policies have the same price, so its years count from its own day, as those of a policy that began a year before it.
     if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date.addYears(-1);
-    return plan.ProjectPrice(priced, {yearly, latest.Date, args.AsOnDate});
+    return PriceAfter(plan, priced, {yearly, latest.Date, args.AsOnDate});
 }
 
 Money ReturnEarned(const TDMPlan& plan, int fund, const Flow& first, const Flow& latest)
