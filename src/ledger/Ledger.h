@@ -26,6 +26,8 @@ void PostLoans(Database& db, const Keys& policies);
 void PostOtherPremiums(Database& db, const Keys& otherPolicies);
 // The company is a general insurer, whose policies run for one year and are renewed.
 bool IsGeneralInsurance(Row otherPolicy);
+// From this day on, only renewals fall due and no premium of the paying term. It is three days early, since a month's end may cut the day of a due.
+QDate OwnPremiumsEnd(QDate commencement, int payingYears);
 // The renewal of such a policy that is paid on a day, where `due` is the first one open. What wasn't renewed in time has ended: a payment of a year
 // later is for the year that begins then, and not for the one that was missed. The paid due keeps the date of the missed year, which is found again
 // when the day of the deposit is put right.

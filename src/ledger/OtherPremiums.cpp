@@ -22,7 +22,7 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
     if (!IsGeneralInsurance(policy) || mode == "P" || !GetModeMonths(mode)) return;
     size_t paid = 0;
     for (const Row& deposit : deposits) paid += size_t(deposit.Int("NoOfInstallment"));
-    const QDate end = policy.Date("Date").addYears(policy.Int("PremiumPayiTerm")).addDays(-3);
+    const QDate end = OwnPremiumsEnd(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
     const auto isRenewal = [&](Row due) { return end.isValid() && due.Date("DueDate") >= end; };
     for (; rows.size() > paid + 1 && isRenewal(rows.back()); rows.pop_back()) dues.Remove(rows.back());
     QDate lastPaidOn;
@@ -46,6 +46,8 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
 }
 
 bool IsGeneralInsurance(Row policy) { return policy.Text("CompanyShortName") == "GIC"; }
+
+QDate OwnPremiumsEnd(QDate commencement, int payingYears) { return commencement.addYears(payingYears).addDays(-3); }
 
 QDate RenewalPaid(QDate due, QDate paidOn)
 {

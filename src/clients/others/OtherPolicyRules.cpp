@@ -63,7 +63,7 @@ void MoveRenewals(Row p)
     const auto moved = [&](QDate due) { return now == before ? due : ledger::MovedIn("Y", due.addYears(years), before, now); };
     const auto isOnItsDay = [&](QDate due) { return due.isValid() && ledger::IsDueIn("Y", due, before); };
     if (const QDate next = p.Before("LastUnPaidPremium").toDate(); isOnItsDay(next)) {
-        const bool isRenewal = next >= before.addYears(p.Int("PremiumPayiTerm")).addDays(-3);    // Else an own premium is open.
+        const bool isRenewal = next >= ledger::OwnPremiumsEnd(before, p.Int("PremiumPayiTerm"));    // Else an own premium is open.
         p["LastUnPaidPremium"] =
             isRenewal && now != before && paidOn.isValid() ? ledger::RenewalPaid(moved(storedDue(*last)), paidOn).addYears(1) : moved(next);
     }
@@ -74,7 +74,7 @@ void MoveRenewals(Row p)
 // Only general insurers' policies have premiums behind the paying term.
 bool IsRenewal(Row p, Row due)
 {
-    const QDate end = Commencement(p).addYears(p.Int("PremiumPayiTerm")).addDays(-3);
+    const QDate end = ledger::OwnPremiumsEnd(Commencement(p), p.Int("PremiumPayiTerm"));
     return end.isValid() && due.Date("DueDate") >= end;
 }
 
@@ -149,7 +149,7 @@ void RebuildDues(Row p)
             dues.Remove(due);
     if (!months || !p.Has("LastUnPaidPremium") || !p.Has("Premium")) return;
     std::vector<QVariantList> rows;
-    QDate end = Commencement(p).addYears(years).addDays(-3);
+    QDate end = ledger::OwnPremiumsEnd(Commencement(p), years);
     if (lastPaid.isValid() && !ledger::IsDueIn(p.Text("Mode"), lastPaid, Commencement(p))) {
         const QDate last =
             Db().Date("select max(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy", {{"policy", p.Value(ownKey)}});
