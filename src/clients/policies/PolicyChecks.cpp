@@ -94,11 +94,11 @@ std::optional<Ask::Objection> ObjectionToFirstUnpaid(Row p)
     const QDate before = header.Before("Date").toDate(), now = header.Date("Date"), unpaid = p.Date("LastUnPaidPremium");
     const QString mode = p.Text("Mode");
     if (p.IsNew() || !(p.Changed("Mode") || header.Changed("Date")) || p.Changed("LastUnPaidPremium") || p.Has("FupUpdatedOn")) return {};
-    if (!GetModeMonths(mode) || unpaid != AddOneInstalment(p.Before("Mode").toString(), before)) return {};
+    const QDate second = SecondPremium(p);
+    if (!second.isValid() || unpaid != AddOneInstalment(p.Before("Mode").toString(), before)) return {};
     const QStringList documents = DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo"));
     if (documents.contains("Premium Deposit") || documents.contains("Conversion")) return {};
     const QDate stays = ledger::MovedIn(ledger::IsDueIn(mode, unpaid, before) ? mode : "M", unpaid, before, now);
-    const QDate second = SecondPremium(p);
     if (stays == second) return {};
     return Ask::Objection{"F. U. P. may be wrong", "Premiums before " + FormatDate(stays) +
                                                        " count as paid. If only the first one was paid, the F. U. P. is " + FormatDate(second) +

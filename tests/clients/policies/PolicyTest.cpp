@@ -292,6 +292,15 @@ TEST_P(PolicyEntry, AsksAboutAFirstUnpaidPremiumOfOtherTerms)
         module.FormSave();
         EXPECT_EQ(reader.said.filter("F. U. P."), QStringList()) << "it was answered";
     }
+    Enter(module, "958999100", march);
+    for (const auto& [column, value] : Values{{"PlanInternalNo", 823}, {"PremiumPayiTerm", 20}, {"Premium", 50'000}})
+        module.Set().Current()[column] = value;
+    module.FormSave();
+    module.FormShowRecord(module.Key());
+    module.Set().Current()["Mode"] = "P";
+    reader.said.clear();
+    module.FormSave();
+    EXPECT_EQ(reader.said.filter("F. U. P."), QStringList()) << "a single premium has no second one";
 }
 
 TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
