@@ -223,6 +223,7 @@ TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
             {{"OtherPolicyInternalNo", key},
              {"PolicyNo", company},
              {"CompanyShortName", company},
+             {"PlanName", "Motor"},
              {"HolderInternalNo", 1},
              {"AgencyInternalNo", 1},
              {"Mode", "Y"},
@@ -248,6 +249,15 @@ TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
     FormFiller screens;
     SmsAction("Due").runAll({{set->At(0)}}, screens, sms::premiumDueTemplate);
     EXPECT_TRUE(answers.said.last().contains("500 20/06/2024")) << answers.said.last().toStdString();
+    // Some agents enter each renewal as a new policy, since the insurer gives it another number.
+    AddDocument(10, {2022, 6, 22}, "OTP");
+    Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", 10}, {"CompanyShortName", "GIC"}, {"HolderInternalNo", 1}});
+    for (const auto& [day, plan, listed] :
+         {std::tuple(QDate(2022, 6, 22), "Health", "GIC"), {QDate(2021, 9, 1), "Motor", "GIC"}, {QDate(2022, 6, 22), "Motor", ""}}) {
+        db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = 10", {{"day", day}});
+        db->Run("update OtherPolicy set PlanName = :plan where OtherPolicyInternalNo = 10", {{"plan", plan}});
+        EXPECT_EQ(Due({"PolicyNo"}, {{"Due", 15}}).join('|'), listed) << plan << ' ' << qPrintable(Shown(day));
+    }
 }
 
 // On 1 June. The policies themselves stand on the terms of their first unpaid premium, of April.
