@@ -43,7 +43,7 @@ void FollowCompany(Row p)
 }
 
 // A general insurer's policy is renewed on the day of its commencement, also where renewals are deposited. They stay in their years, as some agents
-// move the commencement on with each renewal. If its year was wrong, theirs were, too: the last deposit paid the premium nearest to its day. A
+// move the commencement on with each renewal. If its year was wrong, theirs were, too: each deposit paid the premium nearest to its day. A
 // reminder on another day was typed.
 void MoveRenewals(Row p)
 {
@@ -52,23 +52,25 @@ void MoveRenewals(Row p)
     std::vector<Row> paid = p.Lines("OtherPolicyPremium").Rows();
     std::erase_if(paid, [](Row due) { return !due.Has(depositKey); });
     const auto storedDue = [](Row due) { return due.Before("DueDate").toDate(); };
-    int years = 0;
-    const auto last = std::ranges::max_element(paid, {}, storedDue);
-    const QDate paidOn = last == paid.end() ? QDate() : last->Date("DepositDate");
-    if (paidOn.isValid()) {
-        const QDate due = ledger::MovedIn("Y", storedDue(*last), before, now);
+    std::ranges::stable_sort(paid, std::greater(), storedDue);
+    const auto yearsOff = [&](Row due) {
+        const QDate paidOn = due.Date("DepositDate"), day = ledger::MovedIn("Y", storedDue(due), before, now);
         const int most = ledger::MonthsSkipped("Y", before, now) / 12;
-        years = std::clamp(GetNearestDueDate("Y", due, paidOn).year() - due.year(), std::min(most, 0), std::max(most, 0));
-    }
+        return paidOn.isValid() ? std::clamp(GetNearestDueDate("Y", day, paidOn).year() - day.year(), std::min(most, 0), std::max(most, 0)) : 0;
+    };
+    int years = paid.empty() ? 0 : yearsOff(paid[0]);
+    const QDate paidOn = paid.empty() ? QDate() : paid[0].Date("DepositDate");
     const auto moved = [&](QDate due) { return now == before ? due : ledger::MovedIn("Y", due.addYears(years), before, now); };
     const auto isOnItsDay = [&](QDate due) { return due.isValid() && ledger::IsDueIn("Y", due, before); };
     if (const QDate next = p.Before("LastUnPaidPremium").toDate(); isOnItsDay(next)) {
         const bool isRenewal = next >= ledger::OwnPremiumsEnd(before, p.Int("PremiumPayiTerm"));    // Else an own premium is open.
         p["LastUnPaidPremium"] =
-            isRenewal && now != before && paidOn.isValid() ? ledger::RenewalPaid(moved(storedDue(*last)), paidOn).addYears(1) : moved(next);
+            isRenewal && now != before && paidOn.isValid() ? ledger::RenewalPaid(moved(storedDue(paid[0])), paidOn).addYears(1) : moved(next);
     }
-    for (const Row& due : paid)
+    for (const Row& due : paid) {
+        years = std::min(years, yearsOff(due));    // Before a year that was missed, the dues were in their years.
         if (isOnItsDay(storedDue(due))) due["DueDate"] = moved(storedDue(due));
+    }
 }
 
 // Only general insurers' policies have premiums behind the paying term.

@@ -241,6 +241,22 @@ TEST_P(OtherInsurers, ADepositNamesTheRenewalThatItPays)
     }
 }
 
+// After the year that was missed, the commencement moves on to the new insurance.
+TEST_P(OtherInsurers, RenewalsBeforeAMissedYearStayInTheirs)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Date", QDate(2021, 10, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    const int key = policy.Key().toInt();
+    for (const QDate day : {QDate(2022, 10, 10), QDate(2023, 10, 20), QDate(2025, 10, 12)})
+        Add(OtherPremiumDeposit(), {{"Date", day}, {otherKey, key}, {"NoOfInstallment", 1}});
+    policy.FormShowRecord(key);
+    Fill(policy, {{"Date", QDate(2025, 10, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    policy.FormShowRecord(key);
+    EXPECT_EQ(Texts(policy.Set("OtherPolicyPremium"), {"PaidDueDate"}), QStringList({"15/10/2022", "15/10/2023", "15/10/2025", "15/10/2026"}));
+}
+
 // A day that is typed wrong and put right once more leaves no trace.
 TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
 {
