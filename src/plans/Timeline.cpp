@@ -12,6 +12,15 @@ int BegunYears(QDate doc, QDate date)
 
 int YearsInFull(const BenefitArgs& args) { return args.OnDeath ? CompletedYears(args.DOC, args.AsOnDate) + 1 : BegunYears(args.DOC, args.AsOnDate); }
 
+BenefitArgs SettledAtEnd(BenefitArgs args, const PlanTraits& traits)
+{
+    const Timeline t(args, traits);
+    BenefitArgs atEnd = args;
+    atEnd.AsOnDate = t.maturity;
+    if (args.Term && args.AsOnDate >= t.maturity && Timeline(atEnd, traits).IsInForce()) args.FUP = t.premiumsEnd;
+    return args;
+}
+
 Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
 {
     const QDate doc = policy.DOC, asOn = policy.AsOnDate;

@@ -32,4 +32,7 @@ struct Timeline {
     bool IsInForce() const { return status != "L" && status != "R" && status != "E"; }
 };
 
+// The policy as it stands after its term. One that was kept up to the end of that is fully paid, though its last premium may never be entered.
+BenefitArgs SettledAtEnd(BenefitArgs args, const PlanTraits& traits);
+
 }

@@ -651,6 +651,18 @@ TEST_P(StoredWorth, OfAFundGrowsSteadilyWithoutANewPrice)
     }
 }
 
+TEST_P(StoredWorth, OfAFundGetsNoMoreThanThePremiumWhereItsPriceIsOld)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("1.7.2022")}, {"NAV", 20}});
+    plans::ForgetTariff();
+    const int policy = Policy("Y", D("5.6.2018"), 20, 24'000, D("5.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}});
+    BuyUnits(policy, "5.6.2018");
+    const double before = FundOn(policy, Today());
+    Deposit(policy, Today(), 1, {{"DepositType", "P"}});
+    EXPECT_LT(FundOn(policy, Today()), before + 24'000);
+    EXPECT_GT(FundOn(policy, Today()), before + 22'000);
+}
+
 // Its price has risen by more than the plan expects, or has fallen.
 TEST_P(StoredWorth, OfAFundWithoutUnitsGoesOnFromToday)
 {

@@ -83,6 +83,7 @@ BenefitArgs WithAccidentCover(const TDMPlan& plan, const BenefitArgs& args, Mone
 
 BenefitArgs WithCoversLeft(const TDMPlan& plan, BenefitArgs args)
 {
+    args = SettledAtEnd(args, plan.traits);
     const QString status = Timeline(args, plan.traits).status;
     if (status != "L" && status != "R") return args;    // Also on an extended claim.
     args.HasLoyaltyAddition &= status == "R";

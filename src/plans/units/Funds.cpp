@@ -178,11 +178,12 @@ Money ExpectedReturn(const TDMPlan& plan, const BenefitArgs& args, Money ownRetu
 
 namespace {
 // The policy with the price that its fund had on a day.
-BenefitArgs PricedOn(QDate day, const BenefitArgs& args, Money yearly)
+BenefitArgs PricedOn(const TDMPlan& plan, QDate day, const BenefitArgs& args, Money yearly)
 {
     BenefitArgs then = args;
-    then.NAV = GetFundNAVOnDate(args.PlanInternalNo, args.FundInternalNo, day);
-    if (then.NAV <= 0) then.NAV = PriceBefore(day, args.AsOnDate, args.NAV, yearly);
+    then.AsOnDate = day;
+    then.NAV = FundPrice(plan, then, yearly);
+    then.AsOnDate = args.AsOnDate;
     return then;
 }
 
@@ -202,7 +203,7 @@ Money UnitsOfPremiums(const TDMPlan& plan, const BenefitArgs& args, Money yearly
     const int months = std::max(1, GetModeMonths(args.Mode));
     for (QDate due = missing.firstDue; due <= missing.lastDue; due = missing.firstDue.addMonths(months * int(dues.size()))) dues.push_back(due);
     const QDate middle = missing.firstDue.addDays(missing.firstDue.daysTo(missing.lastDue) / 2);
-    const BenefitArgs then = PricedOn(std::min(middle, args.AsOnDate), args, yearly);
+    const BenefitArgs then = PricedOn(plan, std::min(middle, args.AsOnDate), args, yearly);
     Money units;
     for (const QDate due : dues) units += plan.CalcUnitsAllocated(then, {OnFullDay(args.DOC, due), missing.premiums / int(dues.size())});
     return units;
@@ -251,7 +252,7 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     Money ofTopUps;
     for (const Flow& topUp : missing.topUps)
         if (isKnown && plan.traits.topUp && missing.enteredOn < topUp.Date && topUp.Date <= args.AsOnDate)
-            ofTopUps += plan.CalcUnitsAllocated(PricedOn(topUp.Date, args, yearly), {topUp.Date, topUp.Amount, true});
+            ofTopUps += plan.CalcUnitsAllocated(PricedOn(plan, topUp.Date, args, yearly), {topUp.Date, topUp.Amount, true});
     args.Units += ofTopUps;
     // Nobody knows what has become of an old price since.
     const QDate day = std::min(args.AsOnDate, Today()), priced = PricedLast(plan, args.FundInternalNo, day);

@@ -1,5 +1,6 @@
 #include "plans/modules/RecentRules.h"
 #include "fixtures/EveryPlan.h"
+#include "plans/benefits/CoverInAll.h"
 #include "plans/modules/RecentPlans.h"
 
 // What the plans sold since 2012 are worth on the way, and the tables behind it.
@@ -213,6 +214,20 @@ TEST_F(RecentPlans, APaidUpPolicyKeepsItsShareOfTheCoverForLife)
         EXPECT_EQ(MakePlan(no)->CalcDeathClaimValue(args), 50'000) << no << " without the bonus, which was paid";
         args.FUP = args.DOC.addYears(1);
         EXPECT_EQ(MakePlan(no)->CalcDeathClaimValue(args), 0) << no << " lapsed";
+    }
+}
+
+// The insurer takes a last premium that is in arrears off the maturity, so it may never be entered.
+TEST_F(RecentPlans, APolicyThatWasKeptUpHasItsWholeCoverForLife)
+{
+    AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "2A\t52\t10\t33", "2A\t53\t10\t33"});
+    for (const int no : {149, 179, 815, 841}) {
+        const auto plan = MakePlan(no);
+        BenefitArgs paid = After({no, 30, 20, 20, "Q", 2'00'000}, 240 + 30), owing = paid;
+        owing.FUP = paid.DOC.addMonths(240 - 3);
+        EXPECT_GT(CalcCoverInAll(*plan, paid), 0) << no;
+        EXPECT_EQ(CalcCoverInAll(*plan, owing), CalcCoverInAll(*plan, paid)) << no;
+        EXPECT_EQ(plan->CalcSpecialSurrenderValue(owing), plan->CalcSpecialSurrenderValue(paid)) << no;
     }
 }
 

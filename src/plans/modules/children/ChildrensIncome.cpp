@@ -196,10 +196,7 @@ public:
     }
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
-        if (HasEnded(args, traits)) return {};
-        BenefitArgs paid = args;    // One that was kept up to its end covers the whole sum afterwards, though its last premium may never be entered.
-        if (args.AsOnDate >= args.DOC.addYears(args.Term)) paid.FUP = std::max(args.FUP, args.DOC.addYears(args.PremiumPayingTerm));
-        return TDMPlan::CalcDeathClaimValue(paid);
+        return HasEnded(args, traits) ? Money() : TDMPlan::CalcDeathClaimValue(SettledAtEnd(args, traits));
     }
     Money CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working&) const override
     {

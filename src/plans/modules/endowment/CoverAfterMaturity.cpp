@@ -95,7 +95,7 @@ public:
         const Money later = CoverAfterMaturity(args);
         if (t.years >= args.Term) {
             const int covered = GetExtendedCoverYears(args), gone = GetAgeOnDate(true, t.maturity, args.AsOnDate);
-            return RoundAmount(std::max(PaidShare(args, Money::MulDiv(later, covered - gone, covered)), Money()));
+            return RoundAmount(std::max(PaidShare(SettledAtEnd(args, traits), Money::MulDiv(later, covered - gone, covered)), Money()));
         }
         BenefitArgs then = args;
         then.Years = years;

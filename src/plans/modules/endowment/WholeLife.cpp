@@ -116,7 +116,7 @@ Money WholeLifeEndowment::CalcSpecialSurrenderValue(const BenefitArgs& args, Wor
     const Money duration = GetYearsRoundedToHalf(args.DOC, args.AsOnDate);
     const auto* row = FirstOrMiss(Rows<tariff::Surrender>("2A", GetAge(args.HolderBirthDate, paying ? t.premiumsEnd : args.AsOnDate),
                                                           std::clamp(duration, Money(6), Money(10))));
-    const Money left = PaidShare(args, args.SumAssured);
+    const Money left = PaidShare(SettledAtEnd(args, traits), args.SumAssured);
     const Money factor = row ? row->SurrenderFactor : Money(), cover = Percent(left, factor);
     if (!paying) {
         working.Add("SSV = ", Fixed{left}, "*", Fixed{factor}, "/100 = ", Fixed{RoundAmount(cover)});
