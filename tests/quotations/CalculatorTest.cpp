@@ -495,6 +495,9 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
     previous["CommencementDate"] = Today().addYears(-3);
     Enter(page.Lines("Proposed").At(0), {{"PlanInternalNo", 904}, {"SumAssured", 4'00'000}});
     EXPECT_TRUE(page.Text("Requirements").endsWith("FMR, FBS, RUA")) << "by the chart for health plans";
+    Enter(previous, {{"CommencementDate", Today().addYears(-1)}, {"PlanInternalNo", 814}, {"SumAssured", 40'00'000}});
+    EXPECT_TRUE(page.Text("Requirements").endsWith("\nFMR, FBS, RUA")) << "So were those of a life policy.";
+    previous["CommencementDate"] = Today().addYears(-3);
 
     // Half a policy says nothing of the cover.
     const Row proposed = page.Lines("Proposed").Add();

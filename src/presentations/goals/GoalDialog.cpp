@@ -54,7 +54,7 @@ PlanLine AtPresentAge(const PlanLine& stored, const lines::BirthDates& former)
 }
 
 // A birth date may be put right while the goal is open. A new one then proposes other ages. One that is opened afterwards keeps its plans, which the
-// user may have changed, at the price of today.
+// user may have changed, at the price of today. If the holder can't have one of them any more, all are worked out anew.
 void FollowRecords(const Goal& goal, Row entry, const SavedPeople& people)
 {
     if (entry.Text("Lives") != LivesIn(entry)) {
@@ -64,6 +64,8 @@ void FollowRecords(const Goal& goal, Row entry, const SavedPeople& people)
         Proposal proposal = ReadProposal(entry);
         for (PlanLine& line : proposal) line = AtPresentAge(line, people.former);
         SetProposal(goal, entry, proposal);
+        const bool canHaveAll = std::ranges::all_of(proposal, [](const PlanLine& line) { return line.Premium > 0; });
+        entry.In().Quietly([&] { entry["NeedsRecalculation"] = !canHaveAll; });
     }
 }
 

@@ -49,7 +49,8 @@ void ShowOutcome(const Goal& goal, Row entry, const Wish& wish, const Proposal& 
         entry[goal.row.showsResults ? "ComputedReturn" : "Amount"] = OrEmpty(outcome.ComputedReturn);
         entry[goal.row.showsResults ? "ComputedPremium" : "Budget"] = OrEmpty(outcome.ComputedPremium);
     } else {
-        entry[entry.Amount("AskedAmount") > 0 ? "Budget" : "Amount"] = QVariant();
+        entry["Amount"] = entry.Value("AskedAmount");
+        entry["Budget"] = entry.Amount("AskedAmount") > 0 ? QVariant() : entry.Value("AskedBudget");
     }
     WriteMilestones(entry, outcome.milestones);
     entry["NeedsRecalculation"] = false;

@@ -129,11 +129,13 @@ void ShowMedicalRequirements(Row page)
         return std::ranges::any_of(page.Lines(grid).Rows(), [](Row policy) { return !Lacks(policy).isEmpty(); });
     };
     if (policies.empty() || page.Value("Age").isNull() || isIncomplete("Proposed") || isIncomplete("Previous")) return;
+    // Health plans have a chart of their own. The tests of former policies were done then, so a chart counts only if one of its plans is proposed.
     const bool proposesHealth = plans::SumRecentRiskCover(policies, 1) > 0;
+    const bool proposesOther = !proposesHealth || plans::SumRecentRiskCover(policies, 0) > 0;
     for (const plans::TPolicyDetail& policy : PoliciesIn(page, "Previous")) policies.push_back(policy);
     QStringList tests, ofHealth;
-    plans::GetMedicalRequirements(policies, 1, 0, tests);
-    if (proposesHealth) plans::GetMedicalRequirements(policies, 1, 1, ofHealth);    // Health plans have a chart of their own.
+    if (proposesOther) plans::GetMedicalRequirements(policies, 1, 0, tests);
+    if (proposesHealth) plans::GetMedicalRequirements(policies, 1, 1, ofHealth);
     for (const QString& test : ofHealth)
         if (!tests.contains(test, Qt::CaseInsensitive)) tests << test;
     if (tests.size() > 1) tests.removeAll("-");

@@ -447,10 +447,10 @@ TEST_P(GoalDialogs, KeepTheirPlansAtTheirNewPriceWhenABirthDateWasPutRightSinceT
 TEST_P(GoalDialogs, SellNoPlanThatTheRightBirthDateRulesOut)
 {
     sample::LoadTariff(*db);
-    for (const auto& [goal, age, rightAge, why] : {std::tuple{1, 35, 46, "The tariff has no rate for plan 814 at age 46 and term 33"},
+    for (const auto& [goal, age, rightAge, why] : {std::tuple{1, 35, 46, "Pension End Age must be between 58 and 84"},
                                                    {9, 40, 56, "Age of Policy Holder must be <= 55 yrs"},
                                                    {10, 5, 13, "Age of Policy Holder must be <= 12 yrs"},
-                                                   {13, 35, 36, "The tariff has no rate for plan 818 at age 36 and term 30"},
+                                                   {13, 35, 36, "Benefit Start Age must be between 55 and 65"},
                                                    {15, 50, 51, "Age of Policy Holder must be <= 50 yrs"}}) {
         SCOPED_TRACE(goal);
         const auto module = Entered(goal, age, "Amount", 5'00'000);
@@ -469,11 +469,34 @@ TEST_P(GoalDialogs, SellNoPlanThatTheRightBirthDateRulesOut)
         opened->FormShowRecord(module->Key());
         EXPECT_EQ(RefusalOf([&] { opened->FormSave(); }), why);
         EXPECT_FALSE(opened->Set().Current().Has(FindGoal(goal)->row.showsResults ? "ComputedPremium" : "Budget"));
-        EXPECT_TRUE(opened->Set().Current().Has("Amount")) << "what was asked for stays";
+        EXPECT_EQ(opened->Set().Current().Amount("Amount"), 5'00'000) << "what was asked for stays";
         bear(age);
         EXPECT_EQ(Difference(EntryOf(*opened), entry), "");
         EXPECT_EQ(RefusalOf(print), "");
         EXPECT_EQ(Difference(StoredLines(), lines), "");
+    }
+}
+
+// This goal's plans run up to the age of 70. Typing the same amount again would change nothing.
+TEST_P(GoalDialogs, ProposeOtherPlansWhereTheRightBirthDateRulesOneOut)
+{
+    sample::LoadTariff(*db);
+    for (const auto& [column, amount] : {std::pair{"Amount", 25'00'000}, {"Budget", 30'000}}) {
+        const auto module = Entered(9, 40, column, amount);
+        const QVariant holder = module->Set().Current().Value("HolderInternalNo");
+        module->FormSave();
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :holder", {{"born", BornAt(41)}, {"holder", holder}});
+        db->Tell({"Member"});
+        module->FormShowRecord(module->Key());
+        const auto shown = [&](const char* field) { return module->Set().Current().Amount(field); };
+        EXPECT_EQ(shown("Amount") + shown("Budget"), amount) << "what was asked for";
+        module->FormSave();
+        const Proposal saved = ReadProposal(module->Set().Current()), anew = ReadProposal(Entered(9, 41, column, amount)->Set().Current());
+        ASSERT_EQ(saved.size(), anew.size());
+        for (size_t i = 0; i < saved.size(); ++i) {
+            EXPECT_EQ(saved[i].Term, 29);
+            EXPECT_EQ(saved[i].Premium, anew[i].Premium);
+        }
     }
 }
 
