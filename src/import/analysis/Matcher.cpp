@@ -75,7 +75,7 @@ QString LinesOf(const Address& address) { return AllLines(HouseOf(address)); }
 bool IsOneHouse(const Address& address)
 {
     static const QRegularExpression named("^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
-        employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
+        employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT|APO)\\b");
     return (HasHouseNumber(address) || LinesOf(address).contains(named)) && !AllLines(address).contains(employer);
 }
 
@@ -210,13 +210,15 @@ bool MayBeOneTown(const Town& a, const Town& b)
 }
 bool MayBeOneTown(const Address& a, const Address& b) { return MayBeOneTown(Town(a), Town(b)); }
 
-// Many live in WARD NO 5, SECTOR 8, CHAK 12 GB or 2ND CROSS, or behind one PIN code, but 5 RAM LANE and RAM LANE 5 are one house.
+// Many live in WARD NO 5, SECTOR 8, CHAK 12 GB, 2ND CROSS or 24 PARGANAS, or behind one PIN code, but 5 RAM LANE and RAM LANE 5 are one house. So is
+// GANDHI WARD, 5 RAM LANE: behind a comma or in the next line a number is no longer that of the ward.
 bool HasHouseNumber(const Address& address)
 {
     static const QRegularExpression place(
-        "\\b((WARD|WD|GAL+I|SEC(T(OR)?)?|PHASE|CHAK|N\\W?H|CAMP|TOLA)(\\W*NO)?|(W|LANE|STREET|ROAD|RD)\\W*NO)\\W*\\d+|"
-        "\\d+ ?(ST|ND|RD|TH) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|PHASE|STAGE|BLOCK|SECTOR)\\b|"
-        "\\b[1-9]\\d\\d ?\\d{3}\\b"),
+        "\\b((W[AO]RD|WD|G[AU]L+[IY]|SEC(T(OR)?)?|PHASE|POCKET|CHAK|VILL(AGE)?|V?PO(ST)?|N\\W?H|CAMP|TOLA)[^\\w,\\n]*(N(O|UMBER)?\\W*)?|"
+        "(W|LANE|ST(REET)?|ROAD|RD)[^\\w,\\n]*NO?\\W*)\\d+|"
+        "\\d+ ?(ST|ND|RD|TH|NO) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|GAL+I|PHASE|STAGE|BLOCK|SECTOR)\\b|"
+        "\\b24\\W*(PAR\\w?GANA|PGN?S)|(?<!\\d)[1-9]\\d\\d ?\\d{3}(?!\\d)"),
         digit("\\d");
     return AllLines(address).remove(place).contains(digit);
 }
