@@ -6,18 +6,23 @@
 using namespace importing;
 
 namespace {
+QString MadeUpName(int number)
+{
+    QString name;
+    for (int rest = number + 1; rest; rest /= 20)
+        name += QStringList(QString("RA ME SU NI KA LA VI JO PA TE SHA DE GU BA HI MO NA YA ZE CHO").split(' '))[rest % 20];
+    return name;
+}
+
 // Four policies to a family of two, and every family in a flat of the same street.
 QStringList MadeUpFile(int policies)
 {
     QStringList text;
     for (int i = 0; i < policies; ++i) {
-        QString name;
-        for (int rest = i / 2 + 1; rest; rest /= 20)
-            name += QStringList(QString("RA ME SU NI KA LA VI JO PA TE SHA DE GU BA HI MO NA YA ZE CHO").split(' '))[rest % 20];
         const QDate start(2008 + i % 15, 1 + i % 12, 1 + i % 28);
         const int months[] = {12, 6, 3, 12, 1};
         text << DataLine{.policyNo = QString::number(900'000'000 + i),
-                         .holder = name + " PATIL",
+                         .holder = MadeUpName(i / 2) + " PATIL",
                          .add1 = QString("FLAT NO %1 SHANTI NIWAS").arg(i / 4),
                          .add2 = "STATION ROAD",
                          .birth = QDate(1960, 1, 1).addDays(i / 2),
@@ -72,4 +77,21 @@ TEST_P(Import, TenThousandPolicies)
     }
     Measure("import 10,000 policies against the bare inserts of their rows", large, bare, 3);
     Measure("import 10,000 policies against 1,000", growth, 12);
+}
+
+// Without the number of a house each is held against all others.
+TEST_P(Import, PeopleOfOneWard)
+{
+    QStringList ward, flats;
+    for (int i = 0; i < 3'000; ++i) {
+        DataLine line{.policyNo = QString::number(900'000'000 + i),
+                      .holder = MadeUpName(i) + ' ' + MadeUpName(i % 400),
+                      .add1 = "WARD NO 5",
+                      .birth = QDate(1960, 1, 1).addDays(i)};
+        ward << line.Text();
+        line.add1 = QString("FLAT NO %1 SHANTI NIWAS").arg(i);
+        flats << line.Text();
+    }
+    const auto analyse = [](const QStringList& file) { return [&file] { Analyse(file, Layout::BuiltIn()); }; };
+    Measure("analyse 3,000 people of one ward against 3,000 in flats", Ratio(3, analyse(ward), analyse(flats)), 5);
 }

@@ -57,22 +57,15 @@ Address HouseOf(const Address& address)
 
 // The numbers and single letters of an address tell flats, wings and buildings apart. Either may leave one out, but not have another instead.
 // Flat 05 is flat 5, but flat 5 in sector 5 is not flat 6 there.
-bool MayBeOneHouse(const Address& a, const Address& b)
+bool MayBeOneHouse(const House& a, const House& b)
 {
-    static const QRegularExpression sign("0*\\K\\d+|(?<![A-Z])(?<![A-Z]')[A-Z](?!'?[A-Z])");
-    const auto signsOf = [](const Address& address, const Address& other) {
-        QStringList signs;
-        for (const QString& line : {address.Add1, address.Add2, address.Add3})
-            for (auto all = sign.globalMatch(line.toUpper()); all.hasNext();) {
-                const auto one = all.next();
-                const bool mayBeCutOff = one.capturedEnd() == line.size() && line.back().isLetter();
-                if (!mayBeCutOff || !EndsInAWordOf(other, line)) signs << one.captured();
-            }
-        signs.sort();
+    const auto signsOf = [](const House& house, const House& other) {
+        std::vector<QStringView> signs;
+        for (const auto& [text, cutOff] : house.signs)
+            if (cutOff.isEmpty() || !EndsInAWordOf(other.address, cutOff)) signs.push_back(text);
         return signs;
     };
-    const Address house = HouseOf(a), other = HouseOf(b);
-    const QStringList its = signsOf(house, other), others = signsOf(other, house);
+    const std::vector<QStringView> its = signsOf(a, b), others = signsOf(b, a);
     return std::ranges::includes(its, others) || std::ranges::includes(others, its);
 }
 
@@ -82,7 +75,7 @@ QString LinesOf(const Address& address) { return AllLines(HouseOf(address)); }
 bool IsOneHouse(const Address& address)
 {
     static const QRegularExpression named("^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
-        employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT)\\b");
+        employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT|APO)\\b");
     return (HasHouseNumber(address) || LinesOf(address).contains(named)) && !AllLines(address).contains(employer);
 }
 
@@ -189,30 +182,48 @@ Address Tidy(Address address)
     return address;
 }
 
-// Many towns have an M. G. Road. A town is told by its PIN code, else by its name, behind which that of a part may stand: Thane West. New Delhi is
-// Delhi, but Navi Mumbai is no Mumbai.
-bool MayBeOneTown(const Address& a, const Address& b)
+House::House(const Address& whole) : address(HouseOf(whole))
 {
-    static const QRegularExpression notAPin("\\D|^0+$");
-    const QString pin = QString(a.Zip).remove(notAPin), otherPin = QString(b.Zip).remove(notAPin);
-    if (!pin.isEmpty() && !otherPin.isEmpty()) return pin == otherPin;
-    const auto nameOf = [](const Address& address) { return QString(address.City + ' ').replace("New Delhi", "Delhi", Qt::CaseInsensitive); };
-    const QString town = nameOf(a), other = nameOf(b);
-    return a.City.isEmpty() || b.City.isEmpty() || town.startsWith(other, Qt::CaseInsensitive) || other.startsWith(town, Qt::CaseInsensitive);
+    static const QRegularExpression sign("0*\\K\\d+|(?<![A-Z])(?<![A-Z]')[A-Z](?!'?[A-Z])");
+    for (const QString& line : {address.Add1, address.Add2, address.Add3})
+        for (auto all = sign.globalMatch(line.toUpper()); all.hasNext();) {
+            const auto one = all.next();
+            const bool mayBeCutOff = one.capturedEnd() == line.size() && line.back().isLetter();
+            signs.push_back({one.captured(), mayBeCutOff ? line : QString()});
+        }
+    std::ranges::sort(signs, {}, &Sign::text);
 }
 
-// Many live in WARD NO 5, SECTOR 8, CHAK 12 GB or 2ND CROSS, or behind one PIN code, but 5 RAM LANE and RAM LANE 5 are one house.
+Town::Town(const Address& address) : pin(address.Zip)
+{
+    static const QRegularExpression notAPin("\\D|^0+$");
+    pin.remove(notAPin);
+    if (!address.City.isEmpty()) name = QString(address.City + ' ').replace("New Delhi", "Delhi", Qt::CaseInsensitive);
+}
+
+// Many towns have an M. G. Road. A town is told by its PIN code, else by its name, behind which that of a part may stand: Thane West. New Delhi is
+// Delhi, but Navi Mumbai is no Mumbai.
+bool MayBeOneTown(const Town& a, const Town& b)
+{
+    if (!a.pin.isEmpty() && !b.pin.isEmpty()) return a.pin == b.pin;
+    return a.name.startsWith(b.name, Qt::CaseInsensitive) || b.name.startsWith(a.name, Qt::CaseInsensitive);
+}
+bool MayBeOneTown(const Address& a, const Address& b) { return MayBeOneTown(Town(a), Town(b)); }
+
+// Many live in WARD NO 5, SECTOR 8, CHAK 12 GB, 2ND CROSS or 24 PARGANAS, or behind one PIN code, but 5 RAM LANE and RAM LANE 5 are one house. So is
+// GANDHI WARD, 5 RAM LANE: behind a comma or in the next line a number is no longer that of the ward.
 bool HasHouseNumber(const Address& address)
 {
     static const QRegularExpression place(
-        "\\b((WARD|WD|GAL+I|SEC(T(OR)?)?|PHASE|CHAK|N\\W?H|CAMP|TOLA)(\\W*NO)?|(W|LANE|STREET|ROAD|RD)\\W*NO)\\W*\\d+|"
-        "\\d+ ?(ST|ND|RD|TH) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|PHASE|STAGE|BLOCK|SECTOR)\\b|"
-        "\\b[1-9]\\d\\d ?\\d{3}\\b"),
+        "\\b((W[AO]RD|WD|G[AU]L+[IY]|SEC(T(OR)?)?|PHASE|POCKET|CHAK|VILL(AGE)?|V?PO(ST)?|N\\W?H|CAMP|TOLA)[^\\w,\\n]*(N(O|UMBER)?\\W*)?|"
+        "(W|LANE|ST(REET)?|ROAD|RD)[^\\w,\\n]*NO?\\W*)\\d+|"
+        "\\d+ ?(ST|ND|RD|TH|NO) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|GAL+I|PHASE|STAGE|BLOCK|SECTOR)\\b|"
+        "\\b24\\W*(PAR\\w?GANA|PGN?S)|(?<!\\d)[1-9]\\d\\d ?\\d{3}(?!\\d)"),
         digit("\\d");
     return AllLines(address).remove(place).contains(digit);
 }
 
-bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(a, b); }
+bool MayBeOneHouseInTown(const Address& a, const Address& b) { return MayBeOneTown(a, b) && MayBeOneHouse(House(a), House(b)); }
 
 Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developmentOfficer(developmentOfficer)
 {
@@ -228,7 +239,7 @@ Matcher::Matcher(WorkBook& book, bool developmentOfficer) : book(book), developm
                                text(11), text(12), text(13), text(14)};
         storedFamilies[key].shown = text(15);
         storedFamilyByName.insert(text(1).toUpper(), key);
-        KeepAddress({-key, storedFamilies[key].address});
+        KeepAddress({-key, PlaceAt(storedFamilies[key].address)});
     }
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     for (row = Db().Run("select MemberInternalNo, Name, Salutation, PrintName, Sex, BirthDate, FamilyInternalNo, AssumedBirthDate from Member "
@@ -290,12 +301,12 @@ void Matcher::FollowMoves()
         const bool hasMoved = std::ranges::none_of(told, isStored);
         for (const Address& one : told)
             if (hasMoved)
-                moved.push_back({-key, one});
+                moved.push_back({-key, PlaceAt(one)});
             else if (isStored(one))
-                stayed[LinesOf(one)].push_back({-key, one});
+                stayed[LinesOf(one)].push_back({-key, PlaceAt(one)});
     }
     for (const Known& family : moved) {
-        for (const Known& other : stayed.take(LinesOf(family.address))) KeepAddress(other);    // Who still lives there goes first.
+        for (const Known& other : stayed.take(LinesOf(family.place.address))) KeepAddress(other);    // Who still lives there goes first.
         KeepAddress(family);
     }
     FollowHouseholds();
@@ -308,7 +319,7 @@ void Matcher::FollowHouseholds()
         if (house.families.size() > 1) continue;
         const Home family = -*house.families.begin(), home = FindHome(house.somebody);
         if (home == nowhere) {
-            if (IsOneHouse(house.somebody.address)) KeepAddress({.home = family, .address = house.somebody.address, .onlyRelatives = true});
+            if (IsOneHouse(house.somebody.address)) KeepAddress({.home = family, .place = PlaceAt(house.somebody.address), .onlyRelatives = true});
         } else if (home < 0 && !namesInStoredFamily.contains(-home) && !membersOfFamily.contains(PlaceOf(home)))
             joinedWith.insert(home, family);
     }
@@ -336,7 +347,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
             toldSurnames.insert({stored.family, BareName(name).section(' ', -1)});
         }
         toldAddresses[stored.family].push_back(now.address);
-        House& house = toldHouses[LinesOf(now.address)];
+        Household& house = toldHouses[LinesOf(now.address)];
         house.somebody = {.holder = now.holder, .proposer = now.proposer, .address = now.address};
         house.families.insert(stored.family);
     }
@@ -433,20 +444,20 @@ int Matcher::AddFamily(WorkFamily family)
     }
     familyByName.insert(family.Name.toUpper(), row);
     book.families.push_back(family);
-    if (!family.stored) KeepAddress({row, family.address});
+    if (!family.stored) KeepAddress({row, PlaceAt(family.address)});
     return row;
 }
 
 void Matcher::KeepAddress(const Known& known)
 {
-    const QString key = AddressKey(known.address);
-    std::vector<Known>& there = homesByLines[LinesOf(known.address)];
-    if (key.isEmpty() || std::ranges::count(there, known.home, &Known::home)) return;
-    there.push_back(known);
-    const Beginnings its = BeginningsOf(key);
-    homesBySound[its.sound].push_back(known);
-    homesByName[its.name].push_back(known);
-    if (!its.twoNames.isEmpty()) homesByTwoNames[its.twoNames].push_back(known);
+    std::vector<const Known*>& there = homesByLines[LinesOf(known.place.address)];
+    if (known.place.key.isEmpty() || std::ranges::count(there, known.home, &Known::home)) return;
+    const Known* kept = &knownHomes.emplace_back(known);
+    there.push_back(kept);
+    const Beginnings its = BeginningsOf(known.place.key);
+    homesBySound[its.sound].push_back(kept);
+    homesByName[its.name].push_back(kept);
+    if (!its.twoNames.isEmpty()) homesByTwoNames[its.twoNames].push_back(kept);
 }
 
 int Matcher::FamilyIn(Home home)
@@ -457,76 +468,106 @@ int Matcher::FamilyIn(Home home)
     return familyByKey[-home];
 }
 
+const Matcher::Name& Matcher::Parts(const QString& name) const
+{
+    const auto known = names.find(name);
+    if (known != names.end()) return known->second;
+    const QString bare = BareName(name);
+    return names[name] = {bare, bare.section(' ', 0, 0), bare.section(' ', -1), Soundex(name)};
+}
+
+Matcher::Newcomer Matcher::NewcomerOf(const TPolicyRecord& record) const
+{
+    Newcomer newcomer{record, PlaceAt(record.address), IsOneHouse(record.address)};
+    for (const QString& name : record.proposer == record.holder ? QStringList{record.holder} : QStringList{record.holder, record.proposer})
+        if (const QString surname = surnameFirst ? Parts(name).first : Parts(name).last; IsSurname(surname))
+            newcomer.surnames.emplace_back(name, surname);
+    return newcomer;
+}
+
 // His name may be typed in another way.
 bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
 {
+    const Name& his = Parts(record.holder);
     const auto isHe = [&](const WorkMember& member) {
-        return member.BirthDate == record.DOB && (MayBeOneName(member.Name, record.holder, false) || SoundsAlike(member.Name, record.holder));
+        if (member.BirthDate != record.DOB) return false;
+        const Name& its = Parts(member.Name);
+        const bool sharesAWord = its.last == his.last || its.first == his.last || its.last == his.first;
+        return (sharesAWord && MayBeOneName(member.Name, record.holder, false)) ||
+               (its.sound == his.sound && SoundsAlike(member.Name, record.holder));
     };
     const int key = home < 0 ? -home : book.families[home].stored;
-    const auto isStored = [&](const QString& bare) {
-        return std::ranges::any_of(storedMembers.value(bare), [&](const StoredMember& one) { return one.family == key && isHe(one.member); });
-    };
-    return std::ranges::any_of(membersOfFamily.value(PlaceOf(home)), [&](int row) { return isHe(book.members[row]); }) ||
-           std::ranges::any_of(namesInStoredFamily.values(key), isStored);
+    const auto inTree = membersOfFamily.constFind(PlaceOf(home));
+    if (inTree != membersOfFamily.constEnd() && std::ranges::any_of(*inTree, [&](int row) { return isHe(book.members[row]); })) return true;
+    for (auto [name, end] = namesInStoredFamily.equal_range(key); name != end; ++name)
+        if (const auto stored = storedMembers.constFind(*name); stored != storedMembers.constEnd())
+            if (std::ranges::any_of(*stored, [&](const StoredMember& one) { return one.family == key && isHe(one.member); })) return true;
+    return false;
 }
 
 // Where an address may be that of several houses, or strangers may live there by now, only people of one surname are a family. In Kerala a wife has
 // the name of her husband behind her own.
-bool Matcher::MayLiveAt(const Known& known, const TPolicyRecord& record) const
+bool Matcher::MayLiveAt(const Known& known, const Newcomer& newcomer) const
 {
-    if (!MayBeOneTown(known.address, record.address)) return false;
-    if (!known.onlyRelatives && IsOneHouse(record.address)) return true;
-    const auto isOfFamily = [&](const QString& name) {
-        const QString surname = surnameFirst ? BareName(name).section(' ', 0, 0) : BareName(name).section(' ', -1);
-        if (!IsSurname(surname)) return false;
-        const WorkFamily& home = known.home < 0 ? *storedFamilies.find(-known.home) : book.families[known.home];
-        const QString family = BareName(home.Name);
-        if (surname == family.section(' ', -1) || (known.onlyRelatives && toldSurnames.contains({home.stored, surname}))) return true;
+    if (!MayBeOneTown(known.place.town, newcomer.place.town)) return false;
+    if (!known.onlyRelatives && newcomer.isInOneHouse) return true;
+    const WorkFamily& home = known.home < 0 ? *storedFamilies.find(-known.home) : book.families[known.home];
+    const Name& family = Parts(home.Name);
+    const auto isOfFamily = [&](const auto& named) {
+        const auto& [name, surname] = named;
+        if (surname == family.last || (known.onlyRelatives && toldSurnames.contains({home.stored, surname}))) return true;
         // The user may have turned the names of his book round.
-        return surname == family.section(' ', 0, 0) && (surnameFirst || toldSurnames.contains({home.stored, surname}) || IsTurnedRound(name, family));
+        return surname == family.first && (surnameFirst || toldSurnames.contains({home.stored, surname}) || IsTurnedRound(name, family.bare));
     };
-    return isOfFamily(record.holder) || (record.proposer != record.holder && isOfFamily(record.proposer)) || IsKnownAt(known.home, record);
+    return std::ranges::any_of(newcomer.surnames, isOfFamily) || IsKnownAt(known.home, newcomer.record);
 }
 
 Matcher::Home Matcher::FindHome(const TPolicyRecord& record) const
 {
-    const Home home = FindHomeByLines(record);
-    return home == nowhere ? FindHomeBySound(record, AddressKey(record.address)) : home;
+    const Newcomer newcomer = NewcomerOf(record);
+    const Home home = FindHomeByLines(newcomer);
+    return home == nowhere ? FindHomeBySound(newcomer) : home;
 }
 
 // In a village his own family goes before others of his surname, if the file has his birth date: a name alone may be that of a namesake.
-Matcher::Home Matcher::FindHomeByLines(const TPolicyRecord& record) const
+Matcher::Home Matcher::FindHomeByLines(const Newcomer& newcomer) const
 {
     Home first = nowhere;
-    for (const Known& known : homesByLines.value(LinesOf(record.address))) {
-        if (!MayLiveAt(known, record)) continue;
-        if (record.DOB.isValid() && IsKnownAt(known.home, record)) return known.home;
-        if (first == nowhere) first = known.home;
+    const TPolicyRecord& record = newcomer.record;
+    for (const Known* known : homesByLines.value(LinesOf(record.address))) {
+        if (!MayLiveAt(*known, newcomer)) continue;
+        if (record.DOB.isValid() && IsKnownAt(known->home, record)) return known->home;
+        if (first == nowhere) first = known->home;
     }
     return first;
 }
 
 // Percent; 0 in another town or house.
-int Matcher::Likeness(const TPolicyRecord& record, const QString& key, Known known) const
+int Matcher::Likeness(const Newcomer& newcomer, const Known& known) const
 {
-    Address& address = known.address;
-    if (key.isEmpty() || !MayLiveAt(known, record)) return 0;
-    if (address.Add1.contains(record.holder, Qt::CaseInsensitive) || address.Add1.contains(record.proposer, Qt::CaseInsensitive))
-        address.Add1.clear();
-    constexpr int mostReplaced = 2;    // KOTHRUD and KOTHROOD, but not SAI KRUPA and RAJ HEIGHTS
-    const QString its = AddressKey(address);
-    return MayBeOneHouse(address, record.address) && Replaced(its, key) <= mostReplaced ? Similarity(its, key) : 0;
+    const Place& here = newcomer.place;
+    if (here.key.isEmpty() || !MayLiveAt(known, newcomer)) return 0;
+    const auto likenessOf = [&](const Place& its) {
+        constexpr int mostReplaced = 2;    // KOTHRUD and KOTHROOD, but not SAI KRUPA and RAJ HEIGHTS
+        return MayBeOneHouse(its.house, here.house) && Replaced(its.key, here.key) <= mostReplaced ? Similarity(its.key, here.key) : 0;
+    };
+    Address address = known.place.address;
+    const bool namesHim =
+        address.Add1.contains(newcomer.record.holder, Qt::CaseInsensitive) || address.Add1.contains(newcomer.record.proposer, Qt::CaseInsensitive);
+    if (!namesHim) return likenessOf(known.place);
+    address.Add1.clear();
+    return likenessOf(PlaceAt(address));
 }
 
-Matcher::Home Matcher::FindHomeBySound(const TPolicyRecord& record, const QString& key) const
+Matcher::Home Matcher::FindHomeBySound(const Newcomer& newcomer) const
 {
     Home best = nowhere;
     int likeness = similarEnough - 1;
-    const Beginnings here = BeginningsOf(key);
-    for (const std::vector<Known>& homes : {homesBySound.value(here.sound), homesByName.value(here.twoNames), homesByTwoNames.value(here.name)})
-        for (const Known& known : homes)
-            if (const int its = Likeness(record, key, known); its > likeness) best = known.home, likeness = its;
+    const Beginnings here = BeginningsOf(newcomer.place.key);
+    for (const std::vector<const Known*>& homes :
+         {homesBySound.value(here.sound), homesByName.value(here.twoNames), homesByTwoNames.value(here.name)})
+        for (const Known* known : homes)
+            if (const int its = Likeness(newcomer, *known); its > likeness) best = known->home, likeness = its;
     return best;
 }
 
@@ -549,18 +590,22 @@ int Matcher::FindOrAddFamily(const TPolicyRecord& record)
     if (const int known = familyByCode.value(record.familyCode.toUpper(), none); known != none) return known;
     // A minor joins the family of his proposer.
     const bool byHolder = developmentOfficer || !IsMinor(record) || record.proposer == record.holder;
-    const QString name = byHolder ? record.holder : record.proposer, key = developmentOfficer ? QString() : AddressKey(record.address);
-    Home home = key.isEmpty() ? nowhere : FindHomeByLines(record);
+    const QString name = byHolder ? record.holder : record.proposer;
+    Newcomer newcomer = NewcomerOf(record);
+    if (developmentOfficer) newcomer.place.key.clear();
+    const bool hasAddress = !newcomer.place.key.isEmpty();
+    Home home = hasAddress ? FindHomeByLines(newcomer) : nowhere;
     if (home == nowhere && !byHolder) home = homeOfHolder.value(NameAt(name, record.address), nowhere);
 
     // Of namesakes the nearest one counts. The family of this name is not his if it is that of a namesake with another birth date.
     std::vector<Home> named;
     if (home == nowhere && (!byHolder || !memberNames.contains(name.toUpper()))) named = HomesNamed(name, !byHolder);
     const auto nearest = std::ranges::max_element(named, {}, [&](Home one) {
-        return std::tuple(MayBeOneTown(AddressOf(one), record.address), MayBeOneHouse(AddressOf(one), record.address),
-                          Likeness(record, key, {one, AddressOf(one)}));
+        const Place place = PlaceAt(AddressOf(one));
+        return std::tuple(MayBeOneTown(place.town, newcomer.place.town), MayBeOneHouse(place.house, newcomer.place.house),
+                          Likeness(newcomer, {one, place}));
     });
-    if (home == nowhere && !key.isEmpty()) home = FindHomeBySound(record, key);
+    if (home == nowhere && hasAddress) home = FindHomeBySound(newcomer);
     if (home == nowhere && nearest != named.end() && MayBeOneHouseInTown(AddressOf(*nearest), record.address)) home = *nearest;
     if (home != nowhere) return FamilyIn(home);
     return AddFamily({{}, name, byHolder ? record.holderSalutation : record.proposerSalutation, {}, record.address});
@@ -576,7 +621,7 @@ void Matcher::NameFamilyAfterEldest(int row)
         (family.stored ? IsCutOff(family.address, newcomer.address) : LinesOf(newcomer.address) != LinesOf(family.address))) {
         family.address = newcomer.address;
         family.hasNewAddress = family.stored;
-        KeepAddress({newcomer.family, family.address});
+        KeepAddress({newcomer.family, PlaceAt(family.address)});
     }
     if (family.stored || !newcomer.BirthDate.isValid() || familyByName.contains(name) || storedFamilyByName.contains(name)) return;
     for (const int other : membersOfFamily[newcomer.family]) {
@@ -669,7 +714,8 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
         if (!MayBe(person, member, assumed)) return Proof();
         const Address its = home == nowhere ? Address() : AddressOf(home);
         const bool isNear = near != nowhere && PlaceOf(home) == PlaceOf(near), isInTown = MayBeOneTown(its, address),
-                   isInHouse = isInTown && MayBeOneHouse(its, address), hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid();
+                   isInHouse = isInTown && MayBeOneHouse(House(its), House(address)),
+                   hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid();
         if (isNear || hasBirthDate || isInHouse)
             return Proof(isNear, hasBirthDate, isInHouse, isInHouse ? 1 + Similarity(AddressKey(its), AddressKey(address)) : 0);
         const bool mayHaveMoved = isInTown && near == nowhere &&

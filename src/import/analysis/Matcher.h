@@ -1,6 +1,7 @@
 #pragma once
 #include "import/WorkBook.h"
 #include "import/analysis/Keywords.h"
+#include <deque>
 
 namespace importing {
 
@@ -10,6 +11,20 @@ Address Tidy(Address address);
 bool MayBeOneTown(const Address& a, const Address& b);
 bool MayBeOneHouseInTown(const Address& a, const Address& b);
 bool HasHouseNumber(const Address& address);
+
+// What is compared of an address. Thousands may share a village, and each is held against all others, so this is worked out only once.
+struct Town {
+    explicit Town(const Address& address);
+    QString pin{}, name{};
+};
+struct House {
+    struct Sign {
+        QString text{}, cutOff{};    // cutOff: the line that ends with it, whose last word may be longer
+    };
+    explicit House(const Address& address);
+    Address address;
+    std::vector<Sign> signs{};
+};
 
 // Files list policies, not people. This puts the policies of one person under one member and the members of one address into one family, and
 // recognises those that the database has already.
@@ -50,28 +65,48 @@ private:
     const Address& AddressOf(Home home) const { return home < 0 ? storedFamilies.find(-home)->address : book.families[home].address; }
     // The same for a stored family that has come into the tree.
     Home PlaceOf(Home home) const { return home < 0 && home != nowhere ? familyByKey.value(-home, home) : home; }
+    struct Place {
+        Address address;
+        QString key;    // AddressKey
+        Town town{address};
+        House house{address};
+    };
     // A home and an address by which it is known.
     struct Known {
         Home home;
-        Address address;
+        Place place;
         bool onlyRelatives = false;    // The family may have left the house to strangers.
     };
-    struct House {
+    // Whose home is looked for.
+    struct Newcomer {
+        const TPolicyRecord& record;
+        Place place;
+        bool isInOneHouse;
+        std::vector<std::pair<QString, QString>> surnames{};    // of the holder and his proposer, behind their names
+    };
+    struct Household {
         TPolicyRecord somebody;    // who lives there
         std::set<int> families;    // the keys of theirs
+    };
+    // A name with what is compared of it.
+    struct Name {
+        QString bare{}, first{}, last{}, sound{};
     };
     void KeepAddress(const Known& known);
     void FollowHouseholds();
     int FamilyIn(Home home);
+    const Name& Parts(const QString& name) const;
+    Place PlaceAt(const Address& address) const { return {address, AddressKey(address)}; }
+    Newcomer NewcomerOf(const TPolicyRecord& record) const;
     bool IsKnownAt(Home home, const TPolicyRecord& record) const;
-    bool MayLiveAt(const Known& known, const TPolicyRecord& record) const;
+    bool MayLiveAt(const Known& known, const Newcomer& newcomer) const;
     Home FindHome(const TPolicyRecord& record) const;
-    Home FindHomeByLines(const TPolicyRecord& record) const;
-    Home FindHomeBySound(const TPolicyRecord& record, const QString& key) const;
+    Home FindHomeByLines(const Newcomer& newcomer) const;
+    Home FindHomeBySound(const Newcomer& newcomer) const;
     std::vector<Home> HomesNamed(const QString& name, bool isMember) const;
     static QString NameAt(const QString& name, const Address& address);
     int FindOrAddFamily(const TPolicyRecord& record);
-    int Likeness(const TPolicyRecord& record, const QString& key, Known known) const;
+    int Likeness(const Newcomer& newcomer, const Known& known) const;
     int AddFamily(WorkFamily family);
     void NameFamilyAfterEldest(int member);
 
@@ -113,10 +148,12 @@ private:
     QHash<int, int> familyByKey;
     QSet<int> familiesLeft;    // Members whom another program has there live in another family by now.
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
-    QHash<QString, std::vector<Known>> homesByLines, homesBySound, homesByName, homesByTwoNames;
+    std::deque<Known> knownHomes;
+    QHash<QString, std::vector<const Known*>> homesByLines, homesBySound, homesByName, homesByTwoNames;
+    mutable std::unordered_map<QString, Name> names;          // as they are written
     QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
     std::map<int, std::vector<Address>> toldAddresses;        // The same addresses by the keys of the families.
-    std::map<QString, House> toldHouses;                      // The same by their lines.
+    std::map<QString, Household> toldHouses;                  // The same by their lines.
     QHash<Home, Home> joinedWith;                             // From a stored family without people to the one in which they live now.
     QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
     QSet<std::pair<int, QString>> toldSurnames;               // The last names that it has for them, by the keys of their families.

@@ -321,7 +321,8 @@ TEST_F(Matching, NeighboursAreNoFamilyWithoutAHouseNumber)
                           {.holder = "ANITA DEVI", .add1 = "W/O VIJAY KALE", .add2 = typedAgain, .birth = older}}));
     };
     for (const char* place : {"WARD NO 5", "VILL KALE WARD-5", "W.NO.5", "GALI NO 3 SHIV NAGAR", "SECTOR 5", "SEC-5", "CHAK 12 GB", "NH 24",
-                              "CAMP NO 2", "TOLA 2", "STREET NO 4", "2ND CROSS JAYANAGAR", "POST KALE 415 001"})
+                              "CAMP NO 2", "TOLA 2", "STREET NO 4", "2ND CROSS JAYANAGAR", "POST KALE 415 001", "POST KALE415001",
+                              "VILL KALE 24 PARGANAS(N)", "VPO 12 GB", "W.N.5", "5 NO WARD", "12 GRENADIERS C/O 56 APO"})
         EXPECT_EQ(treeOf(place, place), "Anil More/Anil More, Anita Devi/Anita Devi") << place;
     for (const auto& [place, typedAgain] : {std::pair{"H NO 44 WARD 5", "H.NO.44, WARD-5"},
                                             {"44/5", "44/5"},
@@ -329,7 +330,9 @@ TEST_F(Matching, NeighboursAreNoFamilyWithoutAHouseNumber)
                                             {"D-12 SECTOR 8", "D-12, SEC-8"},
                                             {"SECTOR 8/44", "SECTOR 8/44"},
                                             {"2ND CROSS 44", "2ND CROSS, 44"},
-                                            {"GANDHI LANE 5", "GANDHI LANE 5"}})
+                                            {"GANDHI LANE 5", "GANDHI LANE 5"},
+                                            {"GANDHI WARD, 44 MAIN ROAD", "GANDHI WARD, 44 MAIN ROAD"},
+                                            {"GANDHI ROAD, NO 44", "GANDHI ROAD, NO 44"}})
         EXPECT_EQ(treeOf(place, typedAgain), "Anita Devi/Anil More, Anita Devi/Anita Devi") << place;
 }
 
