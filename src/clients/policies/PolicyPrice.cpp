@@ -3,6 +3,7 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Amounts.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "ledger/TermsHeld.h"
 #include "lines/LinePrice.h"
 #include "lines/OfferRules.h"
@@ -69,10 +70,19 @@ QString GivenFigure(Row p, const TDMPlan& plan)
     return {};
 }
 
+// A minor has no more accident cover than his plan sells him, whatever an adult had in whose place he is. What other documents rest on stays.
+void CutCoverOfMinor(Row p)
+{
+    if (!p.Woke("HolderInternalNo") || p.Amount("AccidentAmount") == 0 || !PlanOf(p)) return;
+    const QDate born = GetBirthDateForAges(p.Int("HolderInternalNo")), begins = p.In("InsuranceTransaction").Date("Date");
+    if (!born.isValid() || born.addYears(fullAge) <= begins || !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) return;
+    p["AccidentAmount"] = std::min(p.Amount("AccidentAmount"), PlanOf(p)->GetMaxAccidentSA(PolicyInput(p)));
+}
+
 // As much accident cover as the life can still take. Another plan, sum, life or date may allow more or less, but leaves a smaller amount that was
 // typed. Another mode leaves whatever was typed.
-// A stored policy keeps its amount when only its life is corrected, unless that was a minor and no document rests on the policy yet. The price that
-// was found for a pension brings no cover by itself.
+// A stored policy keeps its amount when only its life is corrected, unless that was or is a minor and no document rests on the policy yet. The price
+// that was found for a pension brings no cover by itself.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
@@ -80,7 +90,7 @@ void FollowSum(Row p)
     const bool isOther = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
     const bool lackedCover =
         LackedCoverAsMinor(p, p.In("InsuranceTransaction").Date("Date")) && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
-    if (!anew && !lackedCover && !(p.IsNew() && (isOther || p.Woke("Mode")))) return;
+    if (!anew && !lackedCover && !(p.IsNew() && (isOther || p.Woke("Mode")))) return CutCoverOfMinor(p);
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && !p.Has("SumAssured")) return;

@@ -1,5 +1,6 @@
 #include "clients/policies/PolicyRules.h"
 #include "clients/policies/TdmPolicy.h"
+#include "core/People.h"
 #include "fixtures/SampleTest.h"
 #include "lines/Offers.h"
 #include "platform/entity/EntityModule.h"
@@ -81,6 +82,8 @@ TEST_P(PolicySample, AnotherLifeChangesNothingThatThePolicySays)
         EXPECT_EQ(riders(), covered);
         EXPECT_EQ(RefusalOf([&] { RecheckPolicy(p); }), "") << "a term that follows from the age goes with the life";
         for (const char* column : {"Term", "PremiumPayiTerm"}) p[column] = sold.Value(column);
+        const bool isMinor = GetBirthDateForAges(p.Int("HolderInternalNo")).addYears(fullAge) > p.In("InsuranceTransaction").Date("Date");
+        if (isMinor) p["AccidentAmount"] = sold.Value("AccidentAmount");    // He has none.
         for (const char* column : {"Mode", "SumAssured", "AccidentAmount", "Premium", "Premium2", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode",
                                    "CashOption", "LastUnPaidPremium", "Unit"})
             EXPECT_EQ(p.Value(column), sold.Value(column)) << column;

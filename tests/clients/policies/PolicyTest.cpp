@@ -537,6 +537,8 @@ TEST_P(PolicyEntry, APolicyOfASonThatIsHisFathersGetsAccidentCover)
         p["HolderInternalNo"] = client;
         module.FormSave();
         EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), hasLoan ? 0 : 2'00'000);
+        module.Set().Current()["HolderInternalNo"] = 13;
+        EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), 0) << "it was the son's after all";
     }
 }
 
