@@ -97,6 +97,8 @@ struct Entity {
     std::function<void(Database&, const QVariant& key)> remove{};
     // Runs after the save, to tell the user what followed from it.
     std::function<void(Row)> saved{};
+    // Runs when the dialog is closed without a save, to tell the user what of his work stays all the same.
+    std::function<void()> dropped{};
     // Runs after `saved` in a dialog that would stay for the next record. True: it has opened a report or a page, and the dialog closes.
     std::function<bool(Row, Screens&)> leadsOn{};
     QString beginAt{};    // The field at which a new record begins, if that is not the first one.

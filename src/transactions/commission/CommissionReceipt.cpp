@@ -1,7 +1,6 @@
 #include "transactions/commission/CommissionReceipt.h"
 #include "clients/Attachment.h"
 #include "core/Codes.h"
-#include "ledger/Deletes.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionRules.h"
 
@@ -152,7 +151,8 @@ Entity CommissionReceipt(Screens& screens)
     std::vector<Rule> rules;
     for (const auto& some : {commission::BillRules(), commission::LineRules(), commission::ReductionRules(), {commission::Totals()}})
         rules.insert(rules.end(), some.begin(), some.end());
-    const auto deposits = std::make_shared<std::vector<commission::Deposited>>();
+    const auto deposits = std::make_shared<QVariantList>();    // made since the last save
+    const auto tellOfDeposits = [deposits] { commission::TellOfDepositsLeft(std::exchange(*deposits, {})); };
     return {.name = "CommissionReceipt",
             .caption = "Commission Receipt",
             .tables = {{.name = "Commission", .figures = ReceiptFigures()},
@@ -173,8 +173,9 @@ Entity CommissionReceipt(Screens& screens)
             .check = commission::Check,
             .recheck = commission::Recheck,
             .rules = rules,
-            .remove = ledger::spdcommissionreceipt,
-            .saved = [deposits](Row receipt) { commission::TellOfDepositsLeft(receipt, *deposits); },
+            .remove = commission::Delete,
+            .saved = [tellOfDeposits](Row) { tellOfDeposits(); },
+            .dropped = tellOfDeposits,
             .pages = {{"Receipt", ReceiptFields()}, {"Reductions", ReductionFields()}, {"Bonus & Summary", SummaryFields()}, RemarkPage()},
             .list = CommissionReceiptRegister(),
             .module = [&screens](Database& db) { return std::make_unique<TDmCommissionReceipt>(db, CommissionReceipt(screens)); }};

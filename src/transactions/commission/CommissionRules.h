@@ -33,14 +33,13 @@ void Check(Row receipt);
 // Refuses a bill that another desk has changed, a line whose policy it has deleted, and one that the fill has added when another desk has entered its
 // commission or changed its premium since.
 void Recheck(Row receipt);
-// Premiums that were deposited because a line named the last of them.
-struct Deposited {
-    int policy;
-    QDate upTo;
-};
-// Runs when the user leaves a line. It asks about a premium that has a line already or is not deposited, and deposits the latter.
-void CheckLine(Row line, Screens& screens, std::vector<Deposited>& made);
-// Runs after the save. The deposit of a line that was removed or put right since stays, and its client wouldn't be asked for the premium.
-void TellOfDepositsLeft(Row receipt, std::vector<Deposited>& made);
+// Runs when the user leaves a line. It asks about a premium that has a line already or is not deposited, and deposits the latter. The key of that
+// deposit is added to `made`.
+void CheckLine(Row line, Screens& screens, QVariantList& made);
+// Names those of these deposits whose premium has no commission in the end: its line was removed, put right or never saved. They stay, and their
+// clients wouldn't be asked for the premium.
+void TellOfDepositsLeft(const QVariantList& made);
+// Deletes a stored bill and names the deposits that its lines have made.
+void Delete(Database& db, const QVariant& bill);
 
 }

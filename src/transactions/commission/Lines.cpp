@@ -1,12 +1,14 @@
 #include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "ledger/Deletes.h"
 #include "ledger/TermsHeld.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionRules.h"
 #include "transactions/deposits/DepositRules.h"
@@ -133,14 +135,14 @@ void CalcCommission(Row line)
 
 // ---- Premiums that are not deposited yet
 
-int CountUnpaid(int policy, QDate upTo)
-{
-    return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount and DueDate <= :due",
-                    {{"policy", policy}, {"due", upTo}});
-}
+constexpr auto madeByLine = "Automatically deposited when Commission is entered";    // the remark of such a deposit
 
 // The premiums that are unpaid up to the one that earned the commission.
-int CountUnpaid(Row line) { return CountUnpaid(line.Int(policyKey), line.Date("DueDate")); }
+int CountUnpaid(Row line)
+{
+    return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount and DueDate <= :due",
+                    {{"policy", line.Int(policyKey)}, {"due", line.Date("DueDate")}});
+}
 
 void Confirm(const QString& question)
 {
@@ -148,18 +150,18 @@ void Confirm(const QString& question)
 }
 
 // The line stays when the deposit is refused: the commission was paid all the same.
-void AutoDepositPremium(Row line, QDate day, std::vector<Deposited>& made)
+void AutoDepositPremium(Row line, QDate day, QVariantList& made)
 {
     try {
         EntityModule deposit(Db(), PremiumDeposit());
         deposit.FormRefresh();
         deposit.Set("InsuranceTransaction").Current()["Date"] = day;
-        deposit.Set("InsuranceTransaction").Current()["Remark"] = "Automatically deposited when Commission is entered";
+        deposit.Set("InsuranceTransaction").Current()["Remark"] = madeByLine;
         deposit.Set().Current()[policyKey] = line.Int(policyKey);
         if (line.Date("DueDate") > Today()) deposit.Set().Current()["NoOfInstallment"] = CountUnpaid(line);    // It was paid ahead.
         Refuse(!deposit.Set().Current().Has("NoOfInstallment"), "The policy has lapsed and can't be revived");
         deposit.FormSave();
-        made.push_back({line.Int(policyKey), line.Date("DueDate")});
+        made << deposit.Key();
     } catch (const DatabaseError& refusal) {
         ask->Say(refusal.message, Ask::Error);
     }
@@ -221,7 +223,7 @@ std::vector<Rule> LineRules()
             {{"CommissionDetail.DueDate", "CommissionDetail.CommissionAmount"}, CalcCommission}};
 }
 
-void CheckLine(Row line, Screens& screens, std::vector<Deposited>& made)
+void CheckLine(Row line, Screens& screens, QVariantList& made)
 {
     line["CommissionAmount"] = line.Amount("CommissionAmount");
     line["Bonus"] = line.Amount("Bonus");
@@ -243,16 +245,35 @@ void CheckLine(Row line, Screens& screens, std::vector<Deposited>& made)
     latest.isValid() ? DepositAfter(latest, line, screens) : AutoDepositPremium(line, day, made);
 }
 
-void TellOfDepositsLeft(Row receipt, std::vector<Deposited>& made)
+void TellOfDepositsLeft(const QVariantList& made)
 {
-    for (const Deposited& deposit : std::exchange(made, {})) {
-        const auto isFor = [&](Row line) { return line.Int(policyKey) == deposit.policy && line.Date("DueDate") >= deposit.upTo; };
-        const bool isDeleted = CountUnpaid(deposit.policy, deposit.upTo) > 0;
-        if (isDeleted || std::ranges::any_of(receipt.Lines("CommissionDetail").Rows(), isFor)) continue;
-        const QString number = TdmPolicy(deposit.policy).PolicyNo;
-        ask->Say("The premium of Policy No " + number + " stays deposited up to " + FormatDate(deposit.upTo) +
-                 ". If it was not paid, please delete the deposit in the Premium Deposit Register");
-    }
+    if (made.isEmpty()) return;
+    RecordSet deposits(Db(), R"(
+        select p.PolicyNo, m.Name, max(u.DueDate) as DueDate from PremiumDue u
+        join PolicyProposal p on p.PolicyPropInternalNo = u.PolicyPropInternalNo
+        join Member m on m.MemberInternalNo = p.HolderInternalNo
+        where u.PremiumDepositInternalNo in (:made) and not exists (
+            select 1 from CommissionDetail l where l.PolicyPropInternalNo = u.PolicyPropInternalNo and l.DueDate >= u.DueDate)
+        group by u.PremiumDepositInternalNo, p.PolicyNo, m.Name order by u.PremiumDepositInternalNo)");
+    deposits.Open({{"made", made}});
+    if (!deposits.Count()) return;
+    QStringList lines{Tr("The premiums of these policies stay deposited up to the date given.\n"
+                         "If one was not paid, please delete its deposit in the Premium Deposit Register:")};
+    for (const Row& left : deposits.Rows()) lines << left.Text("PolicyNo") + ", " + left.Text("Name") + ", " + FormatDate(left.Date("DueDate"));
+    ask->Show("Premium Deposit", lines);
+}
+
+void Delete(Database& db, const QVariant& bill)
+{
+    QVariantList made;
+    QSqlQuery deposits = db.Run("select distinct u.PremiumDepositInternalNo from CommissionDetail l "
+                                "join PremiumDue u on u.PolicyPropInternalNo = l.PolicyPropInternalNo and u.DueDate = l.DueDate "
+                                "join InsuranceTransaction t on t.TransactionInternalNo = u.PremiumDepositInternalNo "
+                                "where l.CommissionInternalNo = :bill and t.Remark = :remark",
+                                {{"bill", bill}, {"remark", madeByLine}});
+    while (deposits.next()) made << deposits.value(0);
+    ledger::spdcommissionreceipt(db, bill);
+    TellOfDepositsLeft(made);
 }
 
 }

@@ -25,6 +25,14 @@ protected:
         return line;
     }
     Row AddLine(int policy, QDate due) { return AddLine("CommissionDetail", {{policyKey, policy}, {"DueDate", due}}); }
+    // What the user is told of deposits that these policies keep.
+    QStringList DepositsLeft(const std::vector<int>& policies)
+    {
+        QString told = "The premiums of these policies stay deposited up to the date given.\n"
+                       "If one was not paid, please delete its deposit in the Premium Deposit Register:";
+        for (const int policy : policies) told += '\n' + TdmPolicy(policy).PolicyNo + ", Ramesh Patil, 15/03/2026";
+        return {told};
+    }
     QStringList Lines() { return Texts(bill.Set("CommissionDetail"), {"DueDate", "PolicyInYear", "PremiumAmount", "CommissionAmount", "Bonus"}); }
 
     Dialogs dialogs;
@@ -394,15 +402,35 @@ TEST_P(Commissions, TheDepositOfALineThatWasPutRightIsNamed)
         bill.entity.saved(bill.Set().Current());
     };
     save();
-    QStringList told;
-    for (const int policy : {dated, removed})
-        told << "The premium of Policy No " + TdmPolicy(policy).PolicyNo +
-                    " stays deposited up to 15/03/2026. If it was not paid, please delete the deposit in the Premium Deposit Register";
-    EXPECT_EQ(answers.said, told);
+    EXPECT_EQ(answers.said, DepositsLeft({dated, removed}));
     answers.said.clear();
     bill.Set().Current()["TDS"] = 10;
     save();
     EXPECT_EQ(answers.said, QStringList()) << "once is enough";
+}
+
+// Otherwise the premium would count as paid, and nobody would remind the client.
+TEST_P(Commissions, ABillThatIsGivenUpOrDeletedNamesItsDeposits)
+{
+    const int first = AddPolicy({2020, 3, 15}, {2026, 3, 15}), second = AddPolicy({2020, 3, 15}, {2026, 3, 15}),
+              paid = AddPolicy({2020, 3, 15}, {2026, 3, 15});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 15)}, {policyKey, paid}, {"NoOfInstallment", 1}});
+    const auto enter = [&] {
+        BeginBill();
+        for (const int policy : {first, second, paid}) AddLine(policy, {2026, 3, 15});
+        answers.said.clear();
+    };
+    enter();
+    bill.entity.dropped();
+    EXPECT_EQ(answers.said, DepositsLeft({first, second}));
+
+    enter();
+    bill.FormSave();
+    bill.entity.saved(bill.Set().Current());
+    bill.entity.dropped();
+    EXPECT_EQ(answers.said, QStringList()) << "the bill has their commission";
+    bill.FormDelete();
+    EXPECT_EQ(answers.said, DepositsLeft({first, second}));
 }
 
 TEST_P(Commissions, AfterALaterDepositTheUserEntersTheNextOne)

@@ -189,6 +189,12 @@ void EntityDialog::reject()
     if (!isAsked || ask->MayLose("Changes were made. Do you really want to close")) QDialog::reject();
 }
 
+void EntityDialog::done(int result)
+{
+    if (result == Rejected && module->entity.dropped) Try(module->entity.dropped);
+    QDialog::done(result);
+}
+
 void EntityDialog::closeEvent(QCloseEvent* event)
 {
     event->ignore();

@@ -21,6 +21,7 @@ public:
     bool closeOnSave = false;    // one record or question; Cancel closes it without asking, but Escape asks before work is lost
 
     void reject() override;
+    void done(int result) override;
     bool HasUnsaved() const override;
 
 protected:

@@ -261,6 +261,31 @@ TEST_F(EntityDialogKeys, TheMouseMayLeaveAFieldAtAnyTime)
     EXPECT_EQ(answers.said, QStringList(2, "Changes were made. Do you really want to close"));
 }
 
+TEST_F(EntityDialogKeys, WhatStaysIsToldWhenTheEntryIsGivenUp)
+{
+    int told = 0;
+    Entity caption = Caption();
+    caption.dropped = [&] { ++told; };
+    auto dialog = Open(caption);
+    dialog->closeOnSave = true;
+    EnterText("New year");
+    answers.yes = false;
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(told, 0) << "the user goes on with it";
+    EnterText("Happy New Year");
+    PressButton(Qt::Key_A);
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_EQ(told, 0) << "it was saved";
+    for (const bool closesOnSave : {false, true}) {
+        answers.yes = true;
+        dialog = Open(caption);
+        dialog->closeOnSave = closesOnSave;
+        EnterText("Old year");
+        QTest::mouseClick(dialog->findChild<QPushButton*>("pbCancel"), Qt::LeftButton);
+        EXPECT_EQ(std::exchange(told, 0), 1);
+    }
+}
+
 TEST_F(EntityDialogKeys, TheCalendarOpensOverAHalfTypedDate)
 {
     auto dialog = Open(Agency());
