@@ -216,8 +216,8 @@ bool HasHouseNumber(const Address& address)
 {
     static const QRegularExpression place(
         "\\b((W[AO]RD|WD|G[AU]L+[IY]|SEC(T(OR)?)?|PHASE|POCKET|CHAK|VILL(AGE)?|V?PO(ST)?|N\\W?H|CAMP|TOLA)[^\\w,\\n]*(N(O|UMBER)?\\W*)?|"
-        "(W|LANE|ST(REET)?|ROAD|RD)[^\\w,\\n]*NO?\\W*)\\d+|"
-        "\\d+ ?(ST|ND|RD|TH|NO) (WARD|CROSS|MAIN|LANE|LINE|STREET|ROAD|GAL+I|PHASE|STAGE|BLOCK|SECTOR)\\b|"
+        "(W|LANE|LINE|GATE|PANCHAYAT|ST(REET)?|ROAD|RD)[^\\w,\\n]*NO?\\W*)\\d+|"
+        "\\d+ ?(ST|ND|RD|TH|NO) (WARD|CROSS|MAIN|LANE|LINE|GATE|STREET|ROAD|GAL+I|PHASE|STAGE|BLOCK|SECTOR)\\b|"
         "\\b24\\W*(PAR\\w?GANA|PGN?S)|(?<!\\d)[1-9]\\d\\d ?\\d{3}(?!\\d)"),
         digit("\\d");
     return AllLines(address).remove(place).contains(digit);

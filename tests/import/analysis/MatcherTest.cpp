@@ -322,7 +322,7 @@ TEST_F(Matching, NeighboursAreNoFamilyWithoutAHouseNumber)
     };
     for (const char* place : {"WARD NO 5", "VILL KALE WARD-5", "W.NO.5", "GALI NO 3 SHIV NAGAR", "SECTOR 5", "SEC-5", "CHAK 12 GB", "NH 24",
                               "CAMP NO 2", "TOLA 2", "STREET NO 4", "2ND CROSS JAYANAGAR", "POST KALE 415 001", "POST KALE415001",
-                              "VILL KALE 24 PARGANAS(N)", "VPO 12 GB", "W.N.5", "5 NO WARD", "12 GRENADIERS C/O 56 APO"})
+                              "VILL KALE 24 PARGANAS(N)", "VPO 12 GB", "W.N.5", "2 NO GATE", "12 GRENADIERS C/O 56 APO"})
         EXPECT_EQ(treeOf(place, place), "Anil More/Anil More, Anita Devi/Anita Devi") << place;
     for (const auto& [place, typedAgain] : {std::pair{"H NO 44 WARD 5", "H.NO.44, WARD-5"},
                                             {"44/5", "44/5"},
