@@ -105,6 +105,26 @@ std::optional<Ask::Objection> ObjectionToFirstUnpaid(Row p)
                                                        ". Please compare it with the policy."};
 }
 
+// The premium that was proposed for other terms stays, too. One that the tariff didn't have for them was typed from the paper.
+std::optional<Ask::Objection> ObjectionToPremium(Row p)
+{
+    const QStringList terms{"Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount"};
+    const auto isChanged = [&](const QString& column) { return p.Changed(column); };
+    if (p.IsNew() || p.Changed("Premium") || p.Changed("PlanInternalNo") || std::ranges::none_of(terms, isChanged)) return {};
+    const Money premium = p.Amount("Premium"), suggested = p.Amount("SuggestedPremium");
+    if (suggested <= 0 || suggested == premium) return {};
+    lines::PlanLine before = lines::policyLine.Read(p);
+    before.Term = p.Before("Term").toInt();
+    before.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
+    before.Mode = p.Before("Mode").toString();
+    before.SumAssured = p.Before("SumAssured").value<Money>();
+    before.AccidentAmount = p.Before("AccidentAmount").value<Money>();
+    lines::PriceRiders(before);
+    if (TariffPremium(before) != premium) return {};
+    return Ask::Objection{"Premium may be wrong", "The premium is still that of the former terms. For the new ones it is " +
+                                                      FormatAmount({}, suggested) + ". Please compare it with the policy."};
+}
+
 // The plan's own remarks name no figures, so the least sum is told with them.
 std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, const plans::TPolicyDetail& policy, bool planObjects)
 {
@@ -115,6 +135,7 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     const std::optional<Ask::Objection> toFirstUnpaid = ObjectionToFirstUnpaid(p);
     std::vector<Ask::Objection> objections = lines::ObjectionsToTerms(line, hasOtherTerms, hasOtherDues && !toFirstUnpaid);
     if (toFirstUnpaid) objections.push_back(*toFirstUnpaid);
+    if (const auto toPremium = ObjectionToPremium(p)) objections.push_back(*toPremium);
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
     if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);

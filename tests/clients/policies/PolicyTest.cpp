@@ -243,6 +243,15 @@ TEST_P(PolicyEntry, WarnsOfAFirstUnpaidDateOnWhichNothingIsDue)
     }
 }
 
+// Reads what the save objects to, and saves all the same.
+struct Reader : Answers {
+    bool PassesOver(const std::vector<Objection>& objections) override
+    {
+        for (const Objection& objection : objections) said << objection.full;
+        return true;
+    }
+};
+
 // It was proposed for a slip in the mode or the commencement, or typed from the insurer's paper: only the user knows.
 TEST_P(PolicyEntry, AsksAboutAFirstUnpaidPremiumOfOtherTerms)
 {
@@ -262,13 +271,7 @@ TEST_P(PolicyEntry, AsksAboutAFirstUnpaidPremiumOfOtherTerms)
                  {march, "H", {2026, 3, 20}, "H", "", ""},    // The ledger moves it along.
                  {march, "Y", march, "Q", "", "", {2028, 3, 15}},
                  {march, "Y", march, "Q", "", "", {}, {2026, 9, 15}}};
-    struct : Answers {
-        bool PassesOver(const std::vector<Objection>& objections) override
-        {
-            for (const Objection& objection : objections) said << objection.full;
-            return true;
-        }
-    } reader;
+    Reader reader;
     EntityModule module(*db, Policy());
     int number = 958'999'000;
     for (const auto& c : cases) {
@@ -301,6 +304,28 @@ TEST_P(PolicyEntry, AsksAboutAFirstUnpaidPremiumOfOtherTerms)
     reader.said.clear();
     module.FormSave();
     EXPECT_EQ(reader.said.filter("F. U. P."), QStringList()) << "a single premium has no second one";
+}
+
+// Premiums that were typed from the insurer's paper stay without a word.
+TEST_P(PolicyEntry, AsksAboutThePremiumOfOtherTerms)
+{
+    Reader reader;
+    EntityModule module(*db, Policy());
+    int number = 958'999'000;
+    for (const auto& [column, right, typed, told] : {std::tuple("Mode", QVariant("H"), 0, "4,850.00"),
+                                                     {"SumAssured", 3'00'000, 0, "14,400.00"},
+                                                     {"Mode", "H", 9'650, ""},
+                                                     {"Nominee", "Sunita Patil", 0, ""}}) {
+        Enter(module, QString::number(++number), {2026, 3, 15});
+        if (typed) module.Set().Current()["Premium"] = Money(typed);
+        module.FormSave();
+        module.FormShowRecord(module.Key());
+        module.Set().Current()[column] = right;
+        reader.said.clear();
+        module.FormSave();
+        const QString question = reader.said.filter("The premium is still").join(' ');
+        EXPECT_EQ(question.section("For the new ones it is ", 1).section(". Please", 0, 0), QString(told)) << column;
+    }
 }
 
 TEST_P(PolicyEntry, AnInBuiltAccidentBenefitTakesNoAmount)
