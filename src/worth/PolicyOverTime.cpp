@@ -8,9 +8,28 @@
 
 using namespace plans;
 
+std::optional<MissingUnits> GoBackTo(QDate day, BenefitArgs& args, int fundOfUnits, bool hasPaidSince)
+{
+    RecordSet then(Db(), "select u.*, " + MissingUnits::Columns(":day") + R"( from PolicyProposal as p cross join (
+            select sum(case when Date <= :day then Purchase - coalesce(Sale, 0) else 0 end) as Unit,
+                count(case when Date > :day and Sale > 0 then 1 end) as SalesSince
+            from PolicyProposalUnit where PolicyPropInternalNo = :policy) as u
+        where p.PolicyPropInternalNo = :policy)");
+    then.Open({{"policy", args.StoredKey}, {"day", day}});
+    const Row found = then.At(0);
+    const bool hasSoldSince = found.Int("SalesSince") > 0 && found.Amount("Unit") > 0;
+    if (found.Value("Unit").isNull() || !(hasPaidSince || hasSoldSince)) return {};
+    args.Units = found.Amount("Unit");
+    const MissingUnits missing = MissingUnits::Of(found, day);
+    // It may have been switched since. The units tell the fund of that day if they tell today's.
+    if (missing.fund && fundOfUnits == args.FundInternalNo) args.FundInternalNo = missing.fund;
+    return missing;
+}
+
 PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
-      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV"))
+      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")),
+      fundOfUnits(policy.Int("FundOfUnits"))
 {
     if (terms.HaveChanged() && !HasStopped()) {
         args.FUP = unpaid;
@@ -94,9 +113,12 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
     if (LastPricedDay(*plan, then) > Today()) {
         GrowFund(*plan, today.ForProjection(), AnnualReturn(), then);
     } else {
-        // The price on that day is known, and so are the premiums that the fund has got, with the one of the day itself.
+        // The price on that day is known, and so are the premiums that the fund has got, with the one of the day itself. Units that were withdrawn
+        // on that day or later were there before: this payout may have taken them.
         const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
-        CompleteFund(*plan, then, ownReturn, {}, firstPrice);
+        const QDate day = LastPricedDay(*plan, then);
+        const auto missing = plan->traits.unitLinked && day < Today() ? GoBackTo(day.addDays(-1), then, fundOfUnits, false) : std::nullopt;
+        CompleteFund(*plan, then, ownReturn, missing.value_or(MissingUnits()), firstPrice);
         then.FUP = paidTo;
     }
     Worth worth(then, charges.lacks || today.fundLacksCharges);

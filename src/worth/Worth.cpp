@@ -67,27 +67,6 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const PolicyParts& parts)
     return args;
 }
 
-// Gives the policy the units of a day in the past, when later premiums had bought none yet and later withdrawals had left some more, and returns what
-// their record lacked then. Where only their sum is known, nothing tells when they were bought. If nothing was paid or withdrawn since, units entered
-// later were there already.
-MissingUnits GoBackTo(QDate day, BenefitArgs& args, const MissingUnits& today, bool hasPaidSince)
-{
-    RecordSet then(Db(), "select u.*, " + MissingUnits::Columns(":day") + R"( from PolicyProposal as p cross join (
-            select sum(case when Date <= :day then Purchase - coalesce(Sale, 0) else 0 end) as Unit,
-                count(case when Date > :day and Sale > 0 then 1 end) as SalesSince
-            from PolicyProposalUnit where PolicyPropInternalNo = :policy) as u
-        where p.PolicyPropInternalNo = :policy)");
-    then.Open({{"policy", args.StoredKey}, {"day", day}});
-    const Row found = then.At(0);
-    const bool hasSoldSince = found.Int("SalesSince") > 0 && found.Amount("Unit") > 0;
-    if (found.Value("Unit").isNull() || !(hasPaidSince || hasSoldSince)) return today;
-    args.Units = found.Amount("Unit");
-    const MissingUnits missing = MissingUnits::Of(found, day);
-    // It may have been switched since. The units tell the fund of that day if they tell today's.
-    if (missing.fund && today.fund == args.FundInternalNo) args.FundInternalNo = missing.fund;
-    return missing;
-}
-
 // The first premium that falls due after a day; the end of premiums, if none does.
 QDate NextToPay(const BenefitArgs& args, QDate day)
 {
@@ -323,7 +302,8 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(po
     if (!plan) return;
     if (plan->traits.unitLinked && parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
     MissingUnits missing = MissingUnits::Of(policy);
-    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing, args.FUP < paidToday);
+    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today())
+        missing = GoBackTo(asOn, args, missing.fund, args.FUP < paidToday).value_or(missing);
     const RateWatch charges;
     unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
     fundLacksCharges = charges.lacks;

@@ -477,6 +477,25 @@ TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
     EXPECT_EQ(Worth::OnPayday(matured, D("3.6.2024")).args.Units, Money(10'000));
 }
 
+// The agent has copied from the insurer's statement that the maturity took the units. The claim isn't entered yet.
+TEST_P(StoredWorth, OfAMaturedFundRestsOnTheUnitsThatItsPayoutTook)
+{
+    Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("1.6.2024")}, {"NAV", 18}});
+    plans::ForgetTariff();
+    const int policy = Fund(802, "3.6.2014", "3.6.2024");
+    BuyUnits(policy, "3.6.2014");
+    const auto payout = [&] { return Worth::OnPayday(policy, D("3.6.2024")).Payout().value_or(0); };
+    EXPECT_EQ(payout(), 1'80'000);
+    for (const char* day : {"3.6.2024", "8.6.2024"})
+        for (const int taken : {9'000, 10'000}) {
+            db->Run("delete from PolicyProposalUnit where Sale > 0");
+            Put(*db, "PolicyProposalUnit",
+                {{"PolicyPropInternalNo", policy}, {"PolicyProposalUnitInternalNo", 900}, {"FundInternalNo", 2}, {"Date", D(day)}, {"Sale", taken}});
+            ledger::spPostPremiumDue(*db, {policy});
+            EXPECT_EQ(payout(), 1'80'000) << day << ' ' << taken;
+        }
+}
+
 // Nothing was paid since, but its units were sold for those of another fund, and some of these withdrawn.
 TEST_P(StoredWorth, OfAFundBeforeASwitchIsThatOfTheFormerUnits)
 {
