@@ -76,26 +76,31 @@ inline QString FallsDueInLife(const QString& day)
 // head of whom no date is known may have been followed by his son: the wife who shares hers with somebody else isn't his.
 inline QString SpousesOf(const QString& people, const QString& which = {})
 {
-    // Who is left may be a prospective client.
+    // Each of them may be a prospective client.
+    const auto ownRecord = [](const QString& member) {
+        return "left join Client as a on a.MemberInternalNo = " + member +
+               " left join ProspectiveClient as o on o.ProspectiveClientInternalNo = " + member + " and a.MemberInternalNo is null ";
+    };
     const QString records = "left join Client as b on b.MemberInternalNo = spouse.MemberInternalNo "
                             "left join ProspectiveClient as q on q.ProspectiveClientInternalNo = spouse.MemberInternalNo ",
-                  sameWedding = "a.WeddingAnniversary = coalesce(b.WeddingAnniversary, q.WeddingAnniversary) ",
+                  wedding = "coalesce(a.WeddingAnniversary, o.WeddingAnniversary)",
+                  sameWedding = wedding + " = coalesce(b.WeddingAnniversary, q.WeddingAnniversary) ",
                   noThird = "not exists (select 1 from Member as third join Client as c on c.MemberInternalNo = third.MemberInternalNo ",
                   marriedOn = "where third.FamilyInternalNo = one.FamilyInternalNo "
                               "and third.MemberInternalNo not in (one.MemberInternalNo, spouse.MemberInternalNo) and c.WeddingAnniversary = ";
     return "(select spouse.MemberInternalNo from Member as one join Member as spouse on spouse.FamilyInternalNo = one.FamilyInternalNo "
-           "and spouse.MemberInternalNo <> one.MemberInternalNo join Client as a on a.MemberInternalNo = one.MemberInternalNo " +
-           records + "where ((" + sameWedding + "and " + noThird +
+           "and spouse.MemberInternalNo <> one.MemberInternalNo " +
+           ownRecord("one.MemberInternalNo") + records + "where ((" + sameWedding + "and " + noThird +
            "join PolicyProposal as p on p.HolderInternalNo in (third.MemberInternalNo, spouse.MemberInternalNo) "
            "and p.Nominee = case p.HolderInternalNo when spouse.MemberInternalNo then third.Name else spouse.Name end " +
-           marriedOn + "a.WeddingAnniversary)) " +
+           marriedOn + wedding + ")) " +
            "or (((a.Relation in ('Self', 'Head') and b.Relation in ('Wife', 'Husband', 'Spouse')) "
            "or (b.Relation in ('Self', 'Head') and a.Relation in ('Wife', 'Husband', 'Spouse'))) "
            "and (a.WeddingAnniversary is not null or " +
            noThird + marriedOn + "b.WeddingAnniversary)))) and one.MemberInternalNo in " + people + which +
-           " union select spouse.MemberInternalNo from PolicyProposal as own join Client as a on a.MemberInternalNo = own.HolderInternalNo "
+           " union select spouse.MemberInternalNo from PolicyProposal as own "
            "join Member as spouse on spouse.Name = own.Nominee and spouse.MemberInternalNo <> own.HolderInternalNo " +
-           records + "where " + sameWedding + "and own.HolderInternalNo in " + people + ')';
+           ownRecord("own.HolderInternalNo") + records + "where " + sameWedding + "and own.HolderInternalNo in " + people + ')';
 }
 // Those who have no wedding to celebrate any more. A widow may have married again, and the head's wife may be that of the son who followed him: their
 // weddings were others. A slip in one of a couple's dates makes no other wedding.

@@ -58,15 +58,18 @@ TEST_P(ClientReports, BirthdaysReachOverTheNewYear)
     EXPECT_EQ(Refused([] { Make(BirthdayList(), {{"to", D("11.6.2025")}}); }), "Difference Must Be Less Than One Year");
 }
 
-TEST_P(ClientReports, AWidowHasNoAnniversaryThoughSheIsNoClient)
+TEST_P(ClientReports, WhoIsLeftOfACoupleHasNoAnniversaryThoughOneIsNoClient)
 {
     AddProspect(3, "Chitra", {{"FamilyInternalNo", 1}});
     for (const int client : {1, 2}) Change("Client", client, {{"WeddingAnniversary", D(client == 1 ? "20.6.2001" : "21.6.2001")}});
     db->Run("update ProspectiveClient set WeddingAnniversary = '2001-06-20'");
     const auto weddings = [] { return Column(Make(BirthdayList(), {{"kind", "W"}, {"order", "D"}, {"types", "C,P"}}), "Name"); };
     EXPECT_EQ(weddings(), "Asha Chitra Bela");
-    Claim(Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025"), "DT", "1.5.2024");
-    EXPECT_EQ(weddings(), "Bela");
+    for (const int dead : {1, 3}) {
+        Claim(Add("1", "Y", "1.1.2020", 10, 1'000, "1.1.2025", {{"HolderInternalNo", dead}}), "DT", "1.5.2024");
+        EXPECT_EQ(weddings(), "Bela") << dead;
+        db->Run("delete from Maturity");
+    }
 }
 
 TEST_P(ClientReports, AnniversariesAndTheirLabels)
