@@ -12,6 +12,7 @@
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
 #include "plans/MaturityAge.h"
+#include "plans/RiderTerms.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
@@ -122,9 +123,32 @@ const QStringList ofBarePremium{"PlanInternalNo",
 const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
 const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
-// Of a stored policy, the riders change only with the mode: their premium is one instalment, like the policy's.
+// The same line with the terms that the policy was stored with.
+PlanLine WithStoredTerms(Row p, PlanLine line)
+{
+    line.DOC = p.In("InsuranceTransaction").Before("Date").toDate();
+    line.Term = p.Before("Term").toInt();
+    line.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
+    return line;
+}
+
+// A stored policy's riders are those of its paper. Only their premium follows the mode, as one instalment like the policy's, and their years follow
+// the policy's terms, unless others were typed.
 void FollowRiders(Row p)
 {
+    if (!p.IsNew() && PlanOf(p) && WokeAny(p, {"Term", "PremiumPayiTerm"})) {
+        PlanLine line = policyLine.Read(p);
+        for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {    // The other term may have changed them before.
+            plans::TRider& years = line.Riders[i++];
+            if (!rider.IsNew() && !IsTyped(rider, "Term")) years.RiderTerm = rider.Before("Term").toInt();
+            if (!rider.IsNew() && !IsTyped(rider, "PremiumPayingTerm")) years.RiderPremiumPayingTerm = rider.Before("PremiumPayingTerm").toInt();
+        }
+        plans::FollowTerms(line, WithStoredTerms(p, line));
+        for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {
+            rider["Term"] = line.Riders[i].RiderTerm;
+            rider["PremiumPayingTerm"] = line.Riders[i++].RiderPremiumPayingTerm;
+        }
+    }
     const bool anew = p.IsNew() ? std::ranges::any_of(ofBarePremium, [&](const QString& field) { return p.Woke(field); }) : p.Woke("Mode");
     if (PlanOf(p) && p.Has("Mode") && (anew || p.IsNew())) SuggestRiders(policyLine, p, anew);
 }
@@ -232,10 +256,7 @@ std::optional<Money> TariffPremium(PlanLine line)
 std::optional<PlanLine> PricedForItsDay(Row p)
 {
     if (!PlanOf(p)) return {};
-    PlanLine now = policyLine.Read(p), before = now;
-    before.DOC = p.In("InsuranceTransaction").Before("Date").toDate();
-    before.Term = p.Before("Term").toInt();
-    before.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
+    PlanLine now = policyLine.Read(p), before = WithStoredTerms(p, now);
     for (PlanLine* line : {&before, &now}) PriceRiders(*line);
     if (TariffPremium(before) != p.Before("Premium").value<Money>()) return {};
     const std::optional<Money> premium = TariffPremium(now);

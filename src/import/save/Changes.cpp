@@ -7,6 +7,7 @@
 #include "ledger/Schedule.h"
 #include "ledger/TermsHeld.h"
 #include "ledger/Waivers.h"
+#include "plans/RiderTerms.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 
@@ -41,26 +42,44 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Mon
     return terms;
 }
 
-// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode. Of a smaller policy the riders cover less.
+// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode. Of a smaller policy the riders cover less, and
+// those that last as long as it does still do when its term is put right.
 void FitRiders(const PolicyChange& change)
 {
     const QString before = change.stored.mode, now = change.NewMode();
     const TPolicyRecord& record = change.record;
     const bool isSplit = GetModeMonths(before) != GetModeMonths(now) && before != "P" && now != "P",
-               isLess = record.sumAssured < change.stored.sumAssured;
-    if (!isSplit && !isLess) return;
+               isLess = record.sumAssured < change.stored.sumAssured,
+               hasOtherTerms = record.term != change.stored.term || record.payingTerm != change.stored.payingTerm;
+    if (!isSplit && !isLess && !hasOtherTerms) return;
     RecordSet riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy", "PolicyProposalRider");
     riders.Open({{"policy", change.stored.key}});
     plans::TPolicyDetail policy{.PlanInternalNo = record.plan.PlanInternalNo,
+                                .HolderInternalNo = change.stored.holder,
+                                .ProposerInternalNo = change.stored.proposer,
                                 .DOC = change.stored.commencement,
+                                .Term = record.term,
+                                .PremiumPayingTerm = record.payingTerm,
                                 .Mode = now,
                                 .SumAssured = record.sumAssured,
                                 .Premium = record.premium};
     for (const Row& rider : riders.Rows()) {
         const Money premium = rider.Amount("Premium");
-        policy.Riders = {{.RiderInternalNo = rider.Int("RiderInternalNo"),
+        policy.Riders = {{.HolderInternalNo = rider.Int("HolderInternalNo"),
+                          .RiderInternalNo = rider.Int("RiderInternalNo"),
+                          .RiderTerm = rider.Int("Term"),
+                          .RiderPremiumPayingTerm = rider.Int("PremiumPayingTerm"),
                           .RiderSumAssured = rider.Amount("SumAssured"),
                           .RiderPremium = isSplit ? InstalmentInMode(premium, before, now) : premium}};
+        if (hasOtherTerms) {
+            plans::LoadLives(policy);
+            plans::TPolicyDetail former = policy;
+            former.Term = change.stored.term;
+            former.PremiumPayingTerm = change.stored.payingTerm;
+            plans::FollowTerms(policy, former);
+            rider["Term"] = policy.Riders[0].RiderTerm;
+            rider["PremiumPayingTerm"] = policy.Riders[0].RiderPremiumPayingTerm;
+        }
         if (isLess) ledger::FitRiders(policy);
         rider["SumAssured"] = policy.Riders[0].RiderSumAssured;
         rider["Premium"] = RoundAmount(policy.Riders[0].RiderPremium);

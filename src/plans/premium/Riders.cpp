@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "plans/CoverToday.h"
 #include "plans/Plan.h"
+#include "plans/RiderTerms.h"
 #include "plans/Rounds.h"
 #include "platform/data/Dates.h"
 
@@ -186,6 +187,23 @@ Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider
     const THolderDetail* member = MemberOf(policy, rider);
     if (!row->lives.isEmpty() && !row->lives.contains(member ? member->Relationship : "P")) add(239);
     return messages;
+}
+
+void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former)
+{
+    for (TRider& rider : policy.Riders) {
+        const auto offered = [&](const TPolicyDetail& of) {
+            const TDMPlan& plan = *FindPlan(of.PlanInternalNo);
+            TRider most = rider;
+            most.RiderTerm = most.RiderPremiumPayingTerm = 0;
+            most.RiderTerm = plan.GetRiderDefaultTerm(of, most);
+            most.RiderPremiumPayingTerm = std::min(plan.GetRiderDefaultPPT(of, most), most.RiderTerm);
+            return most;
+        };
+        const TRider then = offered(former), now = offered(policy);
+        for (const auto years : {&TRider::RiderTerm, &TRider::RiderPremiumPayingTerm})
+            if (rider.*years == then.*years && now.*years > 0) rider.*years = now.*years;
+    }
 }
 
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "platform/data/RecordSet.h"
+#include <map>
 
 // What has happened to the rows of a record in memory, in order, so that the record can go back to any place in between.
 class UndoLog {
@@ -32,6 +33,8 @@ public:
     Place began = 0;    // Where the change begins that a set is telling of.
     // Lines that were taken out and may come again. One that begins as it did before keeps its handle.
     std::vector<Row> awaited;
+    // By set and column: another column of the line, in which the record is chosen that has this value. See FillInFrom.h.
+    std::map<std::pair<const RecordSet*, QString>, QString> choices;
 
 private:
     std::vector<Turn> turns;

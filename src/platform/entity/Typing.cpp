@@ -224,6 +224,7 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     if (isTried) {    // What the new value empties now was entered for the former one, and stays away.
         if (!Follow(entry)) return;
         std::erase_if(later, [](const Entry& e) { return e.IsLost(); });
+        DropFilledIn(later, entry);
     }
     const Entries known = entries;
     const auto takeBack = [&] {
@@ -235,6 +236,7 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
         return taken;
     };
     std::vector<UndoLog::Turn> taken = takeBack();
+    if (isBack) DropFilledIn(later, entry);
     const auto enterAnew = [&](const std::vector<Entry>& again) {
         try {
             return EnterAnew(again);
@@ -342,6 +344,15 @@ void EntityModule::Typing::NameAnew(std::vector<Entry>& later, const Entry& entr
     for (Entry& e : later)
         if (const qsizetype name = e.row == entry.row ? ColumnsOfNames(e.row, e.column).indexOf(entry.column) : -1; name >= 0)
             e.names[name] = entry.value;
+}
+
+// The right choice stands there by now. What its record has itself was typed for the wrong one.
+void EntityModule::Typing::DropFilledIn(std::vector<Entry>& later, const Entry& choice) const
+{
+    std::erase_if(later, [&](const Entry& e) {
+        const auto known = undo.choices.find({e.set, e.column});
+        return e.row == choice.row && known != undo.choices.end() && known->second == choice.column && !IsTyped(e.row, e.column);
+    });
 }
 
 // False: something of it can't be entered any more. While the server is away, nobody can tell.

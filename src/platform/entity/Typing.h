@@ -50,6 +50,7 @@ private:
     Row LineOf(const entity::Entry& entry) const;
     Row ChosenLine(Row row, const QString& column) const;
     void NameAnew(std::vector<entity::Entry>& later, const entity::Entry& entry) const;
+    void DropFilledIn(std::vector<entity::Entry>& later, const entity::Entry& choice) const;
     bool EnterAnew(std::vector<entity::Entry> again);
     bool CanEnter(const entity::Entry& entry) const;
     bool IsHeard(const entity::Entry& entry) const;

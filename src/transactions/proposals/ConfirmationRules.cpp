@@ -9,6 +9,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "plans/RiderTerms.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
@@ -301,12 +302,7 @@ void FollowAge(Row policy)
 void FitRiders(Row policy, const lines::PlanLine& proposed)
 {
     lines::PlanLine line = lines::policyLine.Read(policy);
-    for (plans::TRider& rider : line.Riders) {
-        const auto most = [&](const lines::PlanLine& of) { return lines::MostOfRider(of, rider.HolderInternalNo, rider.RiderInternalNo); };
-        const plans::TRider then = most(proposed), now = most(line);
-        for (const auto years : {&plans::TRider::RiderTerm, &plans::TRider::RiderPremiumPayingTerm})
-            if (rider.*years == then.*years && now.*years > 0) rider.*years = now.*years;
-    }
+    plans::FollowTerms(line, proposed);
     lines::PriceRiders(line);
     for (size_t i = 0; const Row& row : lines::policyLine.RidersOf(policy)) {
         const plans::TRider& rider = line.Riders[i++];

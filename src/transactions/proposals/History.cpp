@@ -6,7 +6,7 @@
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Declined.h"
-#include "platform/entity/FillIn.h"
+#include "platform/entity/FillInFrom.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -161,10 +161,11 @@ void FollowOtherNumber(Row other)
     other["IsOwnPolicy"] = bool(policy);
     if (!policy && !wasOwn) return;    // The user enters it all himself.
     const bool isNamed = other.Woke("No") || other.Woke("PolicyProposal") || p.Woke("HolderInternalNo");
-    if (!isNamed && !p.Woke(date)) return;    // By another date the policy may be an earlier one.
+    // By another date the policy may be an earlier one.
+    if (!isNamed && !p.Woke(date) && !other.In().onlyFigures) return;
     const auto take = [&](const char* column, const QVariant& value) {
-        if (policy && isNamed)
-            other[column] = value;
+        if (policy && (isNamed || other.In().onlyFigures))
+            FillInFrom("No", other, column, value);
         else
             FillIn(other, column, policy ? value : QVariant());    // Another policy had filled it in.
     };

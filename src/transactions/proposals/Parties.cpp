@@ -6,7 +6,7 @@
 #include "core/Noted.h"
 #include "core/People.h"
 #include "platform/data/Dates.h"
-#include "platform/entity/FillIn.h"
+#include "platform/entity/FillInFrom.h"
 #include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -191,19 +191,22 @@ void FollowProposer(Row p)
 
 void FollowHusband(Row female)
 {
-    if (!female.Woke("HusbandInternalNo")) return;
-    female["HusbandAnnualIncome"] = IncomeOf(female.Value("HusbandInternalNo"));
-    if (female.In("Proposal").Woke(holderKey)) return;    // What comes from her earlier proposal is said of this husband.
+    const bool isShown = female.In().onlyFigures && female.Has("HusbandInternalNo");
+    if (!female.Woke("HusbandInternalNo") && !isShown) return;
+    FillInFrom("HusbandInternalNo", female, "HusbandAnnualIncome", QVariant::fromValue(IncomeOf(female.Value("HusbandInternalNo"))));
+    if (isShown || female.In("Proposal").Woke(holderKey)) return;    // What comes from her earlier proposal is said of this husband.
     FillIn(female, "HusbandNatureOfDuty", {});
 }
 
 void FollowPACode(Row p)
 {
-    if (!p.Woke("CompanyPACodeInternalNo") || p.Woke(holderKey)) return;
+    const bool isShown = p.In().onlyFigures;
+    if ((!p.Woke("CompanyPACodeInternalNo") && !isShown) || p.Woke(holderKey)) return;
     if (p.Has("CompanyPACodeInternalNo"))
-        p["NameOfEmployer"] =
-            Db().Value("select CompanyName from CompanyPACode where CompanyPACodeInternalNo = :key", {{"key", p.Value("CompanyPACodeInternalNo")}});
-    else
+        FillInFrom(
+            "CompanyPACodeInternalNo", p, "NameOfEmployer",
+            Db().Value("select CompanyName from CompanyPACode where CompanyPACodeInternalNo = :key", {{"key", p.Value("CompanyPACodeInternalNo")}}));
+    else if (!isShown)
         FillIn(p, "NameOfEmployer", {});
 }
 

@@ -433,6 +433,22 @@ TEST_P(PolicyPlans, AStoredRiderStaysWhenTheModeIsCorrected)
     EXPECT_EQ(module.Set("PolicyProposalRider").At(0).Amount("SumAssured"), Money(15'00'000));
 }
 
+// One that ends before its policy was chosen so.
+TEST_P(PolicyPlans, AStoredRiderLastsAsLongAsItsPolicyWhenTheTermIsPutRight)
+{
+    for (const auto& [years, expected] : {std::pair(20, "15 15 600"), {12, "12 12 600"}}) {
+        Enter(module, "9589990" + QString::number(years), {2017, 6, 10});
+        AddRider(module.Set().Current(), plans::newTermRider);
+        for (const auto& [column, value] : Values{{"Term", years}, {"PremiumPayingTerm", years}, {"Premium", 600}})
+            module.Set("PolicyProposalRider").At(0)[column] = value;
+        ASSERT_EQ(Save(), "");
+        module.FormShowRecord(QVariant(module.Key()));
+        for (const int term : {25, 15}) module.Set().Current()["Term"] = term;
+        const Row rider = module.Set("PolicyProposalRider").At(0);
+        EXPECT_EQ(rider.Text("Term") + ' ' + rider.Text("PremiumPayingTerm") + ' ' + rider.Amount("Premium").ToText(), expected);
+    }
+}
+
 // The tariff doesn't have its rate, so its premium was typed from the paper.
 TEST_P(PolicyPlans, AStoredRiderCostsAsMuchAYearInAnotherMode)
 {

@@ -800,6 +800,70 @@ TEST_P(Proposals, AnotherNumberBringsNothingOfThePolicyBefore)
     EXPECT_EQ(early.Text("Term"), "70") << "as it was then";
 }
 
+// Whoever puts a choice right keeps what he has typed himself, but not beside a record that says it otherwise.
+TEST_P(Proposals, WhatIsTypedForAWrongChoiceIsNotSaidOfTheRightOne)
+{
+    AddPolicy();
+    AddPolicy({2018, 3, 15});
+    for (const int code : {1, 2})
+        Put(*db, "CompanyPACode",
+            {{"CompanyPACodeInternalNo", code}, {"PACode", QString("R%1").arg(code)}, {"CompanyName", QString("Mill %1").arg(code)}});
+    const QString own = "958999001", other = "958999002";
+    const struct {
+        QString set;
+        Values stored, typed;
+        QStringList shown;
+        QString expected;
+    } cases[] = {
+        {"PendingApplications", {}, {{"No", "77"}, {"Year", 2024}, {"SumAssured", 5'00'000}, {"No", own}}, {}, own + " 2016 200000 814 20"},
+        {"DecidedApplications", {}, {{"No", other}, {"Year", 2024}, {"No", own}}, {}, own + " 2016 200000 814 20"},
+        {"PendingApplications", {}, {{"No", own}, {"No", "77"}, {"Year", 2024}, {"No", own}}, {}, own + " 2016 200000 814 20"},
+        {"PendingApplications", {}, {{"No", "77"}, {"Year", 2024}, {"SumAssured", 5'00'000}, {"No", "78"}}, {}, "78 2024 500000  "},
+        {"PendingApplications", {{"No", own}}, {{"No", "77"}}, {}, "77    "},
+        {"PendingApplications", {{"No", own}}, {{"No", "77"}, {"Year", 2024}, {"No", own}}, {}, own + " 2016 200000 814 20"},
+        {"PendingApplications", {{"No", own}, {"Year", 2015}}, {{"No", "77"}, {"No", own}}, {}, own + " 2015 200000 814 20"},
+        {"PendingApplications",
+         {{"No", "77"}, {"BranchInternalNo", 1}, {"Year", 2023}, {"SumAssured", 5'00'000}, {"PlanInternalNo", 814}, {"Term", 25}},
+         {{"No", own}, {"No", "78"}, {"Year", 2024}, {"No", "77"}},
+         {},
+         "77 2024 500000 814 25"},
+        {"Proposal",
+         {},
+         {{"CompanyPACodeInternalNo", 1}, {"NameOfEmployer", "Mill 1, Unit 3"}, {"CompanyPACodeInternalNo", 2}},
+         {"NameOfEmployer"},
+         "Mill 2"},
+        {"Proposal",
+         {{"CompanyPACodeInternalNo", 2}},
+         {{"CompanyPACodeInternalNo", 1}, {"NameOfEmployer", "Mill 1, Unit 3"}, {"CompanyPACodeInternalNo", 2}},
+         {"NameOfEmployer"},
+         "Mill 2"},
+        {"ProposalFemale",
+         {},
+         {{"HusbandInternalNo", son}, {"HusbandAnnualIncome", 1'23'456}, {"HusbandInternalNo", client}},
+         {"HusbandAnnualIncome"},
+         "600000"},
+    };
+    for (const bool isStored : {false, true})
+        for (const auto& c : cases) {
+            if (!isStored && !c.stored.empty()) continue;
+            Begin(proposal, Usual());
+            const bool isLine = c.shown.isEmpty();
+            const auto type = [&](const Values& values) {
+                RecordSet& set = proposal.Set(c.set);
+                const Row row = !isLine || set.Count() ? set.Current() : set.Add();
+                if (c.set.startsWith("Decided")) row["TypeOfApplication"] = "W";
+                for (const auto& [column, value] : values) row[column] = value;
+                return Texts(row, isLine ? QStringList{"No", "Year", "SumAssured", "PlanInternalNo", "Term"} : c.shown);
+            };
+            if (!c.stored.empty()) type(c.stored);
+            if (isStored) {
+                ASSERT_EQ(Save(proposal), "");
+                proposal.FormShowRecord(proposal.Key());
+            }
+            EXPECT_EQ(type(c.typed), c.expected) << isStored << ' ' << &c - cases;
+        }
+}
+
 TEST_P(Proposals, RidersFollowTheTermsOfTheProposal)
 {
     const Row p = Begin(proposal, Usual());
