@@ -14,6 +14,16 @@ namespace deposit {
 namespace {
 // What a stored deposit pays is still to be paid while it is changed.
 TdmPolicy PolicyBefore(Row d) { return TdmPolicy(d.Int(policyKey), d.IsNew() ? 0 : d.Int("PremiumDepositInternalNo")); }
+
+// The premiums changed between the two, and each deposit pays those of its time.
+bool IsConversionBetween(Row d, Row stored)
+{
+    const int own = d.IsNew() ? INT_MAX : d.Int("PremiumDepositInternalNo"), other = stored.Int("PremiumDepositInternalNo");
+    return Db().Int("select count(*) from Conversion where PolicyPropInternalNo = :policy and (Mode <> '' or Premium <> 0) "
+                    "and ConversionInternalNo between :first and :last",
+                    {{"policy", stored.Value(policyKey)}, {"first", std::min(own, other)}, {"last", std::max(own, other)}}) > 0;
+}
+
 bool IsPayable(Row d) { return !d.Has(policyKey) || TakesPremiums(TdmPolicy(d.Int(policyKey))); }
 
 void RefuseFuture(QDate day, const QString& field)
@@ -199,7 +209,7 @@ bool IsAnotherPayment(Row d, Row stored)
 {
     const bool isDayKnown = !stored.Bit("PaidWhenDue") && (!d.Bit("PaidWhenDue") || d.Woke(date));
     const QString receipt = d.IsNew() ? QString() : d.Text("ReceiptNo"), other = stored.Text("ReceiptNo");
-    return !isDayKnown || (!receipt.isEmpty() && !other.isEmpty() && receipt != other);
+    return !isDayKnown || (!receipt.isEmpty() && !other.isEmpty() && receipt != other) || IsConversionBetween(d, stored);
 }
 
 bool TakesPremiums(const TdmPolicy& policy) { return QStringList{"I", "E", "R", "L"}.contains(policy.GetCurrentStatus()); }
