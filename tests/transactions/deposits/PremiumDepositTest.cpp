@@ -573,6 +573,58 @@ TEST_P(Deposits, AfterAConversionStandBesideThoseOfTheSameDayBeforeIt)
     EXPECT_EQ(deposit.Key(), after);
 }
 
+// Of five premiums that are due, two cost 10,000 and the others 8,000. Three are paid with two deposits, of which the first one goes.
+TEST_P(Deposits, PaidAgainCostWhatTheirPremiumsDid)
+{
+    enum Gone { Returned, Deleted };
+    EntityModule deposit(*db, PremiumDeposit());
+    const auto pay = [&](int policy, QDate day, int count) {
+        PayOn(Begin(deposit, policy), day);
+        deposit.Set().Current()["NoOfInstallment"] = count;
+        const Money premium = deposit.Set().Current().Amount("PremiumAmount");
+        deposit.FormSave();
+        return premium;
+    };
+    const struct {
+        const char* what;
+        int first;
+        Gone gone;
+        QDate again;
+        int count;
+        Money price, next;
+    } cases[]{
+        {"the cheque came back", 2, Returned, {2026, 12, 24}, 2, 20'000, 8'000},
+        {"and a part is paid", 2, Returned, {2026, 12, 24}, 1, 10'000, 10'000},
+        {"and the next premium with it", 2, Returned, {2026, 12, 24}, 3, 28'000, 8'000},
+        {"the receipt is entered again", 2, Deleted, {2026, 12, 1}, 2, 20'000, 8'000},
+        {"it was a deposit too many, and others follow", 1, Deleted, {2026, 12, 24}, 1, 8'000, 8'000},
+    };
+    for (const auto& c : cases) {
+        const int policy = AddPolicy({2022, 12, 26});
+        db->Run("update PolicyProposal set Premium2 = 8000, Premium2DOC = '2024-12-26' where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        ledger::spPostPremiumDue(*db, {policy});
+        pay(policy, {2026, 12, 1}, c.first);
+        const QString receipt = Amounts(deposit.Set().Current());
+        const QVariant first = deposit.Key();
+        EXPECT_EQ(pay(policy, {2026, 12, 20}, 3 - c.first), c.first == 2 ? 8'000 : 18'000) << c.what;
+        deposit.FormShowRecord(first);
+        if (c.gone == Returned) {
+            deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+            deposit.FormSave();
+        } else {
+            deposit.FormDelete();
+        }
+        EXPECT_EQ(pay(policy, c.again, c.count), c.price) << c.what;
+        EXPECT_TRUE(c.again > QDate(2026, 12, 1) || Amounts(deposit.Set().Current()) == receipt) << c.what;
+        PayOn(deposit.Set().Current(), c.again.addDays(1));
+        EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), c.price) << c.what;
+        deposit.FormSave();
+        EXPECT_EQ(pay(policy, Today(), 1), c.next) << c.what;
+        if (c.first != 2) continue;    // The one that was too many has made the later ones tell another price.
+        EXPECT_EQ(Paid(policy), CostOfPaidDues(policy)) << c.what;
+    }
+}
+
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
 TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
 {
