@@ -279,8 +279,8 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
     if (any) policy["Unit"] = sum;
 }
 
-// With a conversion named, as it was before that one was entered.
-Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int conversion = 0)
+// With a conversion or a deposit named, as it was before that one was entered.
+Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int document = 0)
 {
     const int key = policy.Int("PolicyPropInternalNo");
     const QDate commencement = policy.Date("Date");
@@ -291,7 +291,8 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int conversion =
     if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
     const Terms terms = OpeningTerms(policy, book.history.Of(key), unpaid == stored.end() ? QDate() : unpaid->date, entries);
     const QDate opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode);
-    if (conversion) entries.erase(std::ranges::find(entries, conversion, &Entry::key), entries.end());
+    const auto isLater = [document](const Entry& entry) { return entry.key >= document; };    // A returned cheque has no entry.
+    if (document) entries.erase(std::ranges::find_if(entries, isLater), entries.end());
     return MakeSchedule({.commencement = commencement, .opening = opening, .terms = terms, .entries = std::move(entries)}, tax);
 }
 
@@ -426,12 +427,12 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
     return held;
 }
 
-std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int conversion)
+std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int document)
 {
     std::vector<plans::Flow> unpaid;
     Book book(db, {policy});
     for (const Row& row : book.policies.Rows())
-        for (const Due& due : ScheduleOf(book, row, Untaxed, conversion).dues)
+        for (const Due& due : ScheduleOf(book, row, Untaxed, document).dues)
             if (due.paid < due.amount) unpaid.push_back({due.date, due.amount});
     return unpaid;
 }

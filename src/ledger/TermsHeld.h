@@ -37,8 +37,8 @@ private:
 };
 
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    // by their keys
-// The premiums of a policy that were unpaid when a conversion was entered, whatever it has made of them.
-std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int conversion);
+// The premiums of a policy that were unpaid when a conversion or a deposit was entered, whatever that and later ones have made of them.
+std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int document);
 
 void SetTerms(plans::TPolicyDetail& policy, const Part& held);    // in place of its own
 // For a list that tells what policies cover, and may name their next premium beside it: gives each the sum and the accident benefit of today.

@@ -39,10 +39,13 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
                               "and (PremiumAmount > AdjustAmount or PremiumDepositInternalNo >= :deposit) order by DueDate",
                               {{"policy", key}, {"deposit", exceptDeposit ? exceptDeposit : INT_MAX}});
     while (dues.next()) Dues.push_back({Normal(Type::Date, dues.value(0)).toDate(), Normal(Type::Money, dues.value(1)).value<Money>()});
+    const ledger::TermsHeld held = exceptDeposit ? ledger::ReadTerms(Db(), {key}).value(key) : ledger::TermsHeld();
+    // A conversion that was entered later has changed the premiums after those that the deposit pays, however many these are.
+    if (held.HaveChanged()) Dues = ledger::UnpaidBefore(Db(), key, exceptDeposit);
     Instalment = Dues.empty() ? p.Amount("NextPremium") : Dues[0].Amount;
     FUP = Dues.empty() ? DOC.addYears(PremiumPayingTerm) : Dues[0].Date;
     // The mode may have changed with the premiums that the deposit has paid.
-    if (exceptDeposit) Mode = ledger::ReadTerms(Db(), {key}).value(key).On(FUP).mode;
+    if (exceptDeposit) Mode = held.On(FUP).mode;
     FindShiftedDue(*this, FUP);
 }
 

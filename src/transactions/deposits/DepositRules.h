@@ -16,7 +16,7 @@ void Check(Row deposit);
 void WarnOfPolicy(Row deposit);
 
 // Nobody has entered the day of what the insurer told of, so the client may have paid other premiums on that day. Of two stored deposits, each may
-// have a receipt of its own: older books have several of one day.
+// have a receipt of its own: older books have several of one day. And what is paid after a conversion is no part of a deposit from before it.
 bool IsAnotherPayment(Row deposit, Row stored);
 bool IsTopUp(Row deposit);
 bool TakesPremiums(const TdmPolicy& policy);

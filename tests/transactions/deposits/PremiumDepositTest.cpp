@@ -62,6 +62,27 @@ protected:
             for (int i = 0; i < 4; ++i) all += '|' + rows.value(i).toString();
         return all;
     }
+    void Convert(int policy, QDate from, const QString& mode, Money premium)
+    {
+        EntityModule conversion(*db, Conversion());
+        conversion.FormRefresh();
+        const Row c = conversion.Set().Current();
+        c["PolicyPropInternalNo"] = policy;
+        PayOn(c, from);
+        c["Mode"] = mode;
+        c["Premium"] = premium;
+        conversion.FormSave();
+    }
+    // What the receipts of a policy tell, and what the premiums cost that they pay.
+    Money Paid(int policy)
+    {
+        return db->Amount("select sum(PremiumAmount) from PremiumDeposit where BounceDate is null and PolicyPropInternalNo = :policy",
+                          {{"policy", policy}});
+    }
+    Money CostOfPaidDues(int policy)
+    {
+        return db->Amount("select sum(AdjustAmount) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    }
     int policies = 0;
 };
 BOTH_ENGINES(Deposits);
@@ -506,18 +527,102 @@ TEST_P(Deposits, KnowTheirPolicy)
 TEST_P(Deposits, AreCountedInTheModeInWhichTheyWerePaid)
 {
     const int policy = AddPolicy({2026, 6, 26}, "H");
-    EntityModule deposit(*db, PremiumDeposit()), conversion(*db, Conversion());
+    EntityModule deposit(*db, PremiumDeposit());
     Begin(deposit, policy)["NoOfInstallment"] = 1;
     deposit.FormSave();
-    conversion.FormRefresh();
-    const Row c = conversion.Set().Current();
-    c["PolicyPropInternalNo"] = policy;
-    PayOn(c, {2026, 6, 26});
-    c["Mode"] = "M";
-    c["Premium"] = Money(1'700);
-    conversion.FormSave();
+    Convert(policy, {2026, 6, 26}, "M", 1'700);
     EXPECT_EQ(TdmPolicy(policy).Mode, "M");
     EXPECT_EQ(TdmPolicy(policy, deposit.Key().toInt()).Mode, "H");
+}
+
+// Two premiums were paid and one was typed. It is put right after the client has gone over to another premium.
+TEST_P(Deposits, WhoseNumberIsPutRightCostWhatTheyPayWhateverWasConvertedSince)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    for (const char* mode : {"Q", "Y"}) {
+        const int policy = AddPolicy({2025, 12, 26});
+        Begin(deposit, policy)["NoOfInstallment"] = 1;
+        deposit.FormSave();
+        Convert(policy, {2026, 12, 26}, mode, 2'600);
+        deposit.FormShowRecord(deposit.Key());
+        deposit.Set().Current()["NoOfInstallment"] = 2;
+        EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), 20'000);
+        deposit.FormSave();
+        EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2027, 12, 26));
+        EXPECT_EQ(Paid(policy), CostOfPaidDues(policy));
+    }
+}
+
+// Arrears are paid in the old mode, and then the first premiums of the new one.
+TEST_P(Deposits, AfterAConversionStandBesideThoseOfTheSameDayBeforeIt)
+{
+    const int policy = AddPolicy({2025, 9, 26}, "Y", {2016, 9, 26});
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, policy)["NoOfInstallment"] = 1;
+    deposit.FormSave();
+    const QVariant before = deposit.Key();
+    Begin(deposit, policy);
+    EXPECT_EQ(deposit.Key(), before);
+    Convert(policy, {2026, 9, 26}, "Q", 2'600);
+    EXPECT_EQ(Begin(deposit, policy).Amount("PremiumAmount"), 5'200);
+    EXPECT_TRUE(deposit.IsNew());
+    deposit.FormSave();
+    const QVariant after = deposit.Key();
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2027, 3, 26));
+    Begin(deposit, policy);
+    EXPECT_EQ(deposit.Key(), after);
+}
+
+// Of five premiums that are due, two cost 10,000 and the others 8,000. Three are paid with two deposits, of which the first one goes.
+TEST_P(Deposits, PaidAgainCostWhatTheirPremiumsDid)
+{
+    enum Gone { Returned, Deleted };
+    EntityModule deposit(*db, PremiumDeposit());
+    const auto pay = [&](int policy, QDate day, int count) {
+        PayOn(Begin(deposit, policy), day);
+        deposit.Set().Current()["NoOfInstallment"] = count;
+        const Money premium = deposit.Set().Current().Amount("PremiumAmount");
+        deposit.FormSave();
+        return premium;
+    };
+    const struct {
+        const char* what;
+        int first;
+        Gone gone;
+        QDate again;
+        int count;
+        Money price, next;
+    } cases[]{
+        {"the cheque came back", 2, Returned, {2026, 12, 24}, 2, 20'000, 8'000},
+        {"and a part is paid", 2, Returned, {2026, 12, 24}, 1, 10'000, 10'000},
+        {"and the next premium with it", 2, Returned, {2026, 12, 24}, 3, 28'000, 8'000},
+        {"the receipt is entered again", 2, Deleted, {2026, 12, 1}, 2, 20'000, 8'000},
+        {"it was a deposit too many, and others follow", 1, Deleted, {2026, 12, 24}, 1, 8'000, 8'000},
+    };
+    for (const auto& c : cases) {
+        const int policy = AddPolicy({2022, 12, 26});
+        db->Run("update PolicyProposal set Premium2 = 8000, Premium2DOC = '2024-12-26' where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        ledger::spPostPremiumDue(*db, {policy});
+        pay(policy, {2026, 12, 1}, c.first);
+        const QString receipt = Amounts(deposit.Set().Current());
+        const QVariant first = deposit.Key();
+        EXPECT_EQ(pay(policy, {2026, 12, 20}, 3 - c.first), c.first == 2 ? 8'000 : 18'000) << c.what;
+        deposit.FormShowRecord(first);
+        if (c.gone == Returned) {
+            deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+            deposit.FormSave();
+        } else {
+            deposit.FormDelete();
+        }
+        EXPECT_EQ(pay(policy, c.again, c.count), c.price) << c.what;
+        EXPECT_TRUE(c.again > QDate(2026, 12, 1) || Amounts(deposit.Set().Current()) == receipt) << c.what;
+        PayOn(deposit.Set().Current(), c.again.addDays(1));
+        EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), c.price) << c.what;
+        deposit.FormSave();
+        EXPECT_EQ(pay(policy, Today(), 1), c.next) << c.what;
+        if (c.first != 2) continue;    // The one that was too many has made the later ones tell another price.
+        EXPECT_EQ(Paid(policy), CostOfPaidDues(policy)) << c.what;
+    }
 }
 
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
