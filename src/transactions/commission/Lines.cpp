@@ -258,7 +258,7 @@ void TellOfDepositsLeft(const QVariantList& made)
     deposits.Open({{"made", made}});
     if (!deposits.Count()) return;
     QStringList lines{Tr("The premiums of these policies stay deposited up to the date given.\n"
-                         "If one was not paid, please delete its deposit in the Premium Deposit Register:")};
+                         "If one was not paid, please correct or delete its deposit in the Premium Deposit Register:")};
     for (const Row& left : deposits.Rows()) lines << left.Text("PolicyNo") + ", " + left.Text("Name") + ", " + FormatDate(left.Date("DueDate"));
     ask->Show("Premium Deposit", lines);
 }

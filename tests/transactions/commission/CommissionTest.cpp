@@ -29,7 +29,7 @@ protected:
     QStringList DepositsLeft(const std::vector<int>& policies)
     {
         QString told = "The premiums of these policies stay deposited up to the date given.\n"
-                       "If one was not paid, please delete its deposit in the Premium Deposit Register:";
+                       "If one was not paid, please correct or delete its deposit in the Premium Deposit Register:";
         for (const int policy : policies) told += '\n' + TdmPolicy(policy).PolicyNo + ", Ramesh Patil, 15/03/2026";
         return {told};
     }
