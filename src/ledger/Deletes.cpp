@@ -49,6 +49,21 @@ static void TakeJointPlans(Database& db, Removal& removal, const QVariant& membe
     }
 }
 
+// A goal is worked out for all of its people together, and goes with any of them. An Optara, which has a plan mix, keeps the plans of the others.
+static void TakeGoals(Database& db, Removal& removal, const QVariant& member)
+{
+    const Keys goals =
+        KeysOf(db.Run("select c.BestCombinationInternalNo from BestCombination as c where c.PlanMixInternalNo is null and "
+                      "(exists (select 1 from BestCombinationMember as m where m.BestCombinationInternalNo = c.BestCombinationInternalNo "
+                      "and m.MemberInternalNo = :member) or exists (select 1 from BestCombinationPlan as p "
+                      "where p.BestCombinationInternalNo = c.BestCombinationInternalNo "
+                      "and :member in (p.HolderInternalNo, p.ProposerInternalNo, p.JointHolderInternalNo)))",
+                      {{"member", member}}));
+    const Keys ofChild = KeysOf(db.Run("select ChildrenInternalNo from Children where MemberInternalNo = :member", {{"member", member}}));
+    removal.Take("BestCombination", "BestCombinationInternalNo", List(goals));
+    removal.Take("Combination", "CombinationInternalNo", List(ofChild));
+}
+
 void spdMember(Database& db, const QVariant& key)
 {
     // Documents of several members stay while one is left, but none without the plans that it offers, nor a presentation without a life that its
@@ -75,6 +90,7 @@ void spdMember(Database& db, const QVariant& key)
                                             {{"key", key}}));
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
         Removal removal(db);
+        TakeGoals(db, removal, key);
         TakeJointPlans(db, removal, key);
         removal.Take("Member", "MemberInternalNo", {key});
         removal.Take("Quotation", "QuotationInternalNo", List(covering));

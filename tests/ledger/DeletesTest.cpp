@@ -199,6 +199,46 @@ TEST_P(Deletes, KeepWhatOthersUse)
     EXPECT_EQ(Dangling(), "");
 }
 
+// An Optara is a list of plans, each for somebody. A goal is worked out for all of its people together.
+TEST_P(Deletes, TakeAGoalWholeAndFromAnOptaraOnlyTheirPlans)
+{
+    const QVariant member = Key("Member"), combination = Key("BestCombination");
+    ledger::spdProposal(*db, Key("Proposal"));
+    ledger::spdOtherPolicy(*db, Key("OtherPolicy"));
+    AddOther("BestCombinationMember", "MemberInternalNo");
+    Put(*db, "BestCombinationPlan",
+        {{"BestCombinationInternalNo", combination},
+         {"BestCombinationPlanInternalNo", 7},
+         {"HolderInternalNo", 1},
+         {"ProposerInternalNo", 1},
+         {"PlanInternalNo", 14}});
+    for (const bool isGoal : {false, true})
+        for (const bool hasPlans : {true, false}) {
+            SCOPED_TRACE(QString("goal %1, plans %2").arg(isGoal).arg(hasPlans).toStdString());
+            try {
+                db->Transaction([&] {
+                    if (isGoal) db->Run("update BestCombination set PlanMixInternalNo = null");
+                    if (!hasPlans) db->Run("delete from BestCombinationPlan where HolderInternalNo = :member", {{"member", member}});
+                    ledger::spdMember(*db, member);
+                    EXPECT_EQ(db->Int("select count(*) from BestCombination"), isGoal ? 0 : 1);
+                    EXPECT_EQ(db->Int("select count(*) from BestCombinationPlan"), isGoal ? 0 : 1);
+                    throw Abort{};
+                });
+            } catch (Abort) {
+            }
+        }
+}
+
+TEST_P(Deletes, TakeAnOlderCombinationWithItsChild)
+{
+    ledger::spdProposal(*db, Key("Proposal"));
+    ledger::spdOtherPolicy(*db, Key("OtherPolicy"));
+    db->Run("update Combination set MemberInternalNo = 1");
+    ledger::spdMember(*db, Key("Member"));
+    EXPECT_EQ(db->Int("select count(*) from Combination"), 0);
+    EXPECT_EQ(Dangling(), "");
+}
+
 // The register lists plans, so nobody would find it any more.
 TEST_P(Deletes, TakeAPresentationThatHasNoPlanLeft)
 {

@@ -43,7 +43,7 @@ QStringList DocumentsOf(Database& db, const QVariantList& members)
         {"Keyman Presentation", {"KeymanQuotation"}},
         {"Group Presentation", {"GroupPresentationMember"}},
         {"Life Planner", {"PlannerMember"}},
-        {"Quorvane", {"BestCombinationMember", "BestCombinationPlan", "Combination"}}};
+        {"Quorvane", {"BestCombinationMember", "BestCombinationPlan", "Combination", "Children"}}};
     QStringList found;
     for (const auto& [caption, tables] : documents)
         for (const auto& [table, named] : Schema::Get().ReferencesTo("Member"))
