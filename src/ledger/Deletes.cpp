@@ -88,6 +88,7 @@ void spdMember(Database& db, const QVariant& key)
                                             "join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
                                             "where q.JointHolderInternalNo = :key and p.JointLife = 1",
                                             {{"key", key}}));
+        const QVariantList optaras = List(parts.back().documents);
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
         Removal removal(db);
         TakeGoals(db, removal, key);
@@ -101,6 +102,11 @@ void spdMember(Database& db, const QVariant& key)
                 part.documents.erase(filled);
             removal.Take(part.document, column, List(part.documents));
         }
+        // The totals of an Optara are those of its plans.
+        db.Run("update BestCombination set (Premium, SA) = (select coalesce(sum(p.Premium), 0), coalesce(sum(p.SumAssured), 0) "
+               "from BestCombinationPlan as p where p.BestCombinationInternalNo = BestCombination.BestCombinationInternalNo) "
+               "where BestCombinationInternalNo in (:optaras)",
+               {{"optaras", optaras}});
         removal.Finish();
     });
 }

@@ -211,7 +211,10 @@ TEST_P(Deletes, TakeAGoalWholeAndFromAnOptaraOnlyTheirPlans)
          {"BestCombinationPlanInternalNo", 7},
          {"HolderInternalNo", 1},
          {"ProposerInternalNo", 1},
-         {"PlanInternalNo", 14}});
+         {"PlanInternalNo", 14},
+         {"SumAssured", 5'00'000},
+         {"Premium", 23'549}});
+    db->Run("update BestCombination set Premium = 94556, SA = 2000000");
     for (const bool isGoal : {false, true})
         for (const bool hasPlans : {true, false}) {
             SCOPED_TRACE(QString("goal %1, plans %2").arg(isGoal).arg(hasPlans).toStdString());
@@ -222,6 +225,10 @@ TEST_P(Deletes, TakeAGoalWholeAndFromAnOptaraOnlyTheirPlans)
                     ledger::spdMember(*db, member);
                     EXPECT_EQ(db->Int("select count(*) from BestCombination"), isGoal ? 0 : 1);
                     EXPECT_EQ(db->Int("select count(*) from BestCombinationPlan"), isGoal ? 0 : 1);
+                    if (!isGoal && hasPlans) {
+                        EXPECT_EQ(db->Amount("select Premium from BestCombination"), 23'549);
+                        EXPECT_EQ(db->Amount("select SA from BestCombination"), 5'00'000);
+                    }
                     throw Abort{};
                 });
             } catch (Abort) {
