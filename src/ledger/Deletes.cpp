@@ -1,5 +1,7 @@
 #include "ledger/Deletes.h"
+#include "core/People.h"
 #include "ledger/Removal.h"
+#include "plans/RiderNo.h"
 #include "platform/system/Tr.h"
 
 namespace ledger {
@@ -64,6 +66,26 @@ static void TakeGoals(Database& db, Removal& removal, const QVariant& member)
     removal.Take("Combination", "CombinationInternalNo", List(ofChild));
 }
 
+// The plans that somebody was to propose for others stay where they can: an adult becomes his own proposer, a child's plan waits for another one. The
+// waiver of premiums goes, since it insured the former one. Only an Optara has no place for a plan without a proposer.
+static void LeaveToHolders(Database& db, Removal& removal, const QVariant& proposer)
+{
+    const QString comesOfAge = QString("AddMonths(%1, %2)").arg(BirthDateForAges("m")).arg(12 * fullAge);
+    for (const auto& [table, riders] : {std::pair<QString, QString>{"PlannerPolicy", "PlannerPolicyRider"},
+                                        {"GroupPresentationDetail", "GroupPresentationRider"},
+                                        {"BestCombinationPlan", "BestCombinationRider"}}) {
+        const QString line = Schema::Get().Find(table)->Keys().back()->name, rider = Schema::Get().Find(riders)->Keys().back()->name;
+        const QString ofOthers = " where ProposerInternalNo = :proposer and HolderInternalNo <> :proposer";
+        const Keys waivers = KeysOf(db.Run("select " + rider + " from " + riders + " where RiderInternalNo in (:waivers) and " + line +
+                                               " in (select " + line + " from " + table + ofOthers + ")",
+                                           {{"waivers", QVariantList{plans::premiumWaiver, plans::illnessWaiver}}, {"proposer", proposer}}));
+        removal.Take(riders, rider, List(waivers));
+        db.Run("update " + table + " set ProposerInternalNo = HolderInternalNo" + ofOthers +
+                   " and exists (select 1 from Member as m where m.MemberInternalNo = HolderInternalNo and " + comesOfAge + " <= CommencementDate)",
+               {{"proposer", proposer}});
+    }
+}
+
 void spdMember(Database& db, const QVariant& key)
 {
     // Documents of several members stay while one is left, but none without the plans that it offers, nor a presentation without a life that its
@@ -93,6 +115,7 @@ void spdMember(Database& db, const QVariant& key)
         Removal removal(db);
         TakeGoals(db, removal, key);
         TakeJointPlans(db, removal, key);
+        LeaveToHolders(db, removal, key);
         removal.Take("Member", "MemberInternalNo", {key});
         removal.Take("Quotation", "QuotationInternalNo", List(covering));
         for (Part& part : parts) {

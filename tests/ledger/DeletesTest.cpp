@@ -1,5 +1,6 @@
 #include "ledger/Deletes.h"
 #include "ledger/Book.h"
+#include "plans/RiderNo.h"
 #include "platform/system/Files.h"
 #include "platform/system/Settings.h"
 
@@ -243,6 +244,53 @@ TEST_P(Deletes, TakeAnOlderCombinationWithItsChild)
     db->Run("update Combination set MemberInternalNo = 1");
     ledger::spdMember(*db, Key("Member"));
     EXPECT_EQ(db->Int("select count(*) from Combination"), 0);
+    EXPECT_EQ(Dangling(), "");
+}
+
+// As when the proposer leaves the document in its dialog.
+TEST_P(Deletes, LeaveOthersThePlansThatWereProposedForThem)
+{
+    const QVariant proposer = Key("Member");
+    constexpr int adult = 1, child = 2;
+    Put(*db, "Member", {{"MemberInternalNo", child}, {"Name", "Anil"}, {"PrintName", "Anil"}, {"BirthDate", D("1.1.2015")}});
+    ledger::spdProposal(*db, Key("Proposal"));
+    ledger::spdOtherPolicy(*db, Key("OtherPolicy"));
+    const struct {
+        const char *document, *lines, *riders;
+        bool keepsChilds;    // No plan is stored in an Optara without a proposer.
+    } cases[]{{"Planner", "PlannerPolicy", "PlannerPolicyRider", true},
+              {"GroupPresentation", "GroupPresentationDetail", "GroupPresentationRider", true},
+              {"BestCombination", "BestCombinationPlan", "BestCombinationRider", false}};
+    for (const auto& c : cases) {
+        AddOther(QString(c.document) + "Member", "MemberInternalNo");
+        const QString document = Schema::Get().Find(c.document)->Keys()[0]->name, line = Schema::Get().Find(c.lines)->Keys().back()->name,
+                      rider = Schema::Get().Find(c.riders)->Keys().back()->name;
+        for (const int holder : {adult, child}) {
+            Put(*db, c.lines,
+                {{document, Key(c.document)},
+                 {line, holder},
+                 {"HolderInternalNo", holder},
+                 {"ProposerInternalNo", proposer},
+                 {"CommencementDate", D("1.6.2024")},
+                 {"PlanInternalNo", 14}});
+            for (const int no : {plans::premiumWaiver, plans::accidentRider}) {
+                Values values{{document, Key(c.document)}, {line, holder}, {rider, 10 * holder + no}, {"RiderInternalNo", no}};
+                if (Schema::Get().Find(c.riders)->Find("HolderInternalNo")) values.emplace_back("HolderInternalNo", holder);
+                Put(*db, c.riders, values);
+            }
+        }
+    }
+    ledger::spdMember(*db, proposer);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.document);
+        const auto count = [&](const QString& table, const QString& condition) {
+            return db->Int("select count(*) from " + table + " where " + condition);
+        };
+        EXPECT_EQ(count(c.lines, "HolderInternalNo = 1 and ProposerInternalNo = 1"), 1);
+        EXPECT_EQ(count(c.lines, "HolderInternalNo = 2 and ProposerInternalNo is null"), c.keepsChilds);
+        EXPECT_EQ(count(c.riders, "RiderInternalNo = " + QString::number(plans::premiumWaiver)), 0) << "it insured the proposer";
+        EXPECT_EQ(count(c.riders, "RiderInternalNo = " + QString::number(plans::accidentRider)), c.keepsChilds ? 2 : 1);
+    }
     EXPECT_EQ(Dangling(), "");
 }
 
