@@ -53,6 +53,12 @@ QDate NextDebitDay(QDate due, QDate from = Today())
     while (due.isValid() && RoundToReminderDay(due) < from) due = due.addMonths(1);
     return RoundToReminderDay(due);
 }
+
+bool IsPaidByBank(bool ecs, const QString& mode, const ledger::TermsHeld& terms, QDate due)
+{
+    const QString held = terms.On(due).mode;
+    return held == "E" || (held != "S" && ledger::KeepsEcs(ecs, mode, held));
+}
 }
 
 bool IsPaidByBank(const QString& policyNo, QDate due)
@@ -62,8 +68,7 @@ bool IsPaidByBank(const QString& policyNo, QDate due)
     const Row policy = found.Current();
     if (!policy) return false;
     const int key = policy.Int("PolicyPropInternalNo");
-    const QString mode = ledger::ReadTerms(Db(), {key}).value(key).On(due).mode;
-    return mode == "E" || (mode != "S" && ledger::KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), mode));
+    return IsPaidByBank(policy.Bit("ECS"), policy.Text("Mode"), ledger::ReadTerms(Db(), {key}).value(key), due);
 }
 
 QDate GetDebitDay(const QString& policyNo, QDate due)
@@ -89,12 +94,22 @@ plans::Arrears GetDebit(const NamedValues& row, QDate debitDay)
     return last.isValid() ? Without(plans::GetArrears(policy, last), plans::GetArrears(policy, before)) : plans::Arrears();
 }
 
-bool HaveFiguresChanged(const QString& policyNo, QDate due, QDate writtenOn)
+FiguresSince::FiguresSince(const QVariantList& policies)
 {
-    const int key = Db().Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
-    plans::UnpaidPolicy policy = plans::ReadUnpaidPolicies({key}, Today()).value(key);
+    if (policies.isEmpty()) return;
+    unpaid = plans::ReadUnpaidPolicies(policies, Today());
+    terms = ledger::ReadTerms(Db(), policies);
+    QSqlQuery ticked =
+        Db().Run("select PolicyPropInternalNo from PolicyProposal where ECS = 1 and PolicyPropInternalNo in (:policies)", {{"policies", policies}});
+    while (ticked.next()) ecs << ticked.value(0).toInt();
+}
+
+bool FiguresSince::HaveChanged(int key, QDate due, QDate writtenOn) const
+{
+    plans::UnpaidPolicy policy = unpaid.value(key);
     if (policy.Dues.empty()) return false;
-    if (IsPaidByBank(policyNo, due) && GetDebitDay(policyNo, due).isValid()) return NextDebitDay(due, writtenOn) < Today();
+    if (!HasStoppedPaying(policy.Status) && IsPaidByBank(ecs.contains(key), policy.Mode, terms.value(key), due))
+        return NextDebitDay(due, writtenOn) < Today();
     const auto owedOn = [&](QDate day) {    // Until that due, messages name what will be owed then.
         policy.AsOnDate = std::max(due, day);
         return plans::GetArrears(policy, policy.AsOnDate).Total();

@@ -1,4 +1,5 @@
 #pragma once
+#include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/NamedValues.h"
 
@@ -21,8 +22,18 @@ QDate GetDebitDay(const QString& policyNo, QDate due);
 // What it takes on that day of the policy of a row: also what it has failed to take before, with the late fee of that day. Empty: the row lacks the
 // policy's key, or nothing is taken then.
 plans::Arrears GetDebit(const NamedValues& row, QDate debitDay);
-// Whether a message about this due that was written on an earlier day names another sum than today's would, or a debit that is over.
-bool HaveFiguresChanged(const QString& policyNo, QDate due, QDate writtenOn);
+// Whether time has changed what messages about these policies say.
+class FiguresSince {
+public:
+    explicit FiguresSince(const QVariantList& policies);
+    // Whether one about this due that was written on an earlier day names another sum than today's would, or a debit that is over.
+    bool HaveChanged(int policy, QDate due, QDate writtenOn) const;
+
+private:
+    QHash<int, plans::UnpaidPolicy> unpaid;
+    QHash<int, ledger::TermsHeld> terms;
+    QSet<int> ecs;    // Those with the tick.
+};
 // Gives a row what is owed, and the last due date of it, under the names that messages know.
 void SetOwed(NamedValues& row, const plans::Arrears& owed);
 

@@ -1,4 +1,5 @@
 #include "communication/sms/Queue.h"
+#include "communication/sms/AskedDues.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -360,7 +361,7 @@ Queued QueueMessages(Database& db, const std::vector<Message>& messages)
     QStringList columns;
     for (const auto& [column, value] : QueueRow({})) columns << column;
     std::vector<QVariantList> rows;
-    for (const Message& message : messages) {
+    for (const Message& message : WithSums(messages)) {
         if (!IsValidMobileNo(message.mobile)) continue;
         rows.emplace_back();
         for (const auto& [column, value] : QueueRow(message)) rows.back() << value;

@@ -1,8 +1,7 @@
-#include "communication/sms/Figures.h"
+#include "communication/sms/AskedDues.h"
 #include "communication/sms/SmsScreens.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/People.h"
-#include "plans/premium/Arrears.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -20,47 +19,8 @@ const QString inMonth = "substr(cast(ReceivedOn as varchar(30)), 1, 10) between 
 // The messages of the month on show, also those that a search or a filter hides.
 Rows InMonth(const ChosenRows& list) { return {inMonth, list.readBy}; }
 
-// Whether the policy still owes a premium ("P"), or the interest of its loan ("L"), that was due by then.
-bool IsOwed(const QString& policyNo, QDate since, const QString& kind)
-{
-    return Db().Int("select count(*) from (select 'P' as Kind, d.DueDate from PolicyProposal as p join InsuranceTransaction as t "
-                    "on t.TransactionInternalNo = p.PolicyPropInternalNo join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                    "where p.PolicyNo = :number and d.PremiumAmount > coalesce(d.AdjustAmount, 0) and " +
-                        plans::OwesPremiums() + "and not " + isLeftToClaim +
-                        " union all select 'L', d.DueDate from PolicyProposal as p join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                        "join LoanInterestDue as d on d.LoanInternalNo = l.LoanInternalNo where p.PolicyNo = :number and p.PolicyStatus not in "
-                        "('C', 'S') and d.InterestPaymentInternalNo is null and not " +
-                        isLeftToClaim +
-                        " union all select 'P', d.DueDate from OtherPolicy as p join OtherPolicyPremium as d on d.OtherPolicyInternalNo = "
-                        "p.OtherPolicyInternalNo where p.PolicyNo = :number and d.OtherPremiumDepositInternalNo is null) as owed "
-                        "where DueDate <= :since and Kind = :kind",
-                    {{"number", policyNo}, {"today", Today()}, {"since", since}, {"kind", kind}});
-}
-
-struct AskedDue {
-    QString kind, policyNo;
-    QDate since;
-};
-
-// What a message asks for. A schedule names it by member, policy and date, all else by kind, number and date.
-std::vector<AskedDue> DuesOf(Row message)
-{
-    std::vector<AskedDue> dues;
-    const QString schedule = message.Text("Type");
-    if (!schedule.isEmpty() && schedule != "P" && schedule != "L") return dues;
-    for (const QString& due : message.Text("Subject").split('\n', Qt::SkipEmptyParts)) {
-        const QString policy = due.section(' ', 1, -2),
-                      number = schedule.isEmpty()
-                                   ? policy
-                                   : Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.toInt()}})
-                                         .toString();
-        if (!number.isEmpty())
-            dues.push_back({schedule.isEmpty() ? due.section(' ', 0, 0) : schedule, number, QDate::fromString(due.section(' ', -1), Qt::ISODate)});
-    }
-    return dues;
-}
-
-// While the messages waited for the gateway, a client may have paid or died, a late fee may have grown, or the bank may have taken its debit.
+// While the messages waited for the gateway, a client may have paid or died, a premium may have been put right, a late fee may have grown, or the
+// bank may have taken its debit.
 QString WithdrawOutdated(const Rows& month)
 {
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
@@ -70,17 +30,13 @@ QString WithdrawOutdated(const Rows& month)
                             "where SentID is null and SentOn is null and AppointmentInternalNo is null and " +
                                 month.sql);
     waiting.Open(month.values);
-    for (const Row& row : waiting.Rows()) {
-        const std::vector<AskedDue> dues = DuesOf(row);
-        const QDate written = row.Value("QueuedOn").toDateTime().date();
-        const auto isOwed = [](const AskedDue& due) { return IsOwed(due.policyNo, due.since, due.kind); };
-        const auto hasChanged = [&](const AskedDue& due) { return due.kind == "P" && HaveFiguresChanged(due.policyNo, due.since, written); };
-        if (dead.contains(row.Value("MemberInternalNo")) || !std::ranges::all_of(dues, isOwed))
-            settled << row.Value("SMSID");
-        else if (written < Today() && std::ranges::any_of(dues, hasChanged))
-            changed << row.Value("SMSID");
-        else
-            continue;
+    const std::vector<Row> rows = waiting.Rows();
+    const std::vector<Standing> standings = StandingsOf(rows);
+    for (size_t place = 0; place < rows.size(); ++place) {
+        const Row& row = rows[place];
+        const Standing standing = dead.contains(row.Value("MemberInternalNo")) ? Standing::Settled : standings[place];
+        if (standing == Standing::Right) continue;
+        (standing == Standing::Settled ? settled : changed) << row.Value("SMSID");
         if (row.Has("SMSScheduleID")) scheduled << row.Value("SMSID");
     }
     QStringList told;

@@ -8,6 +8,7 @@
 #include "support/Cells.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
+#include "support/Relay.h"
 #include "support/TestDatabase.h"
 #include <QScopedValueRollback>
 #include <QThread>
@@ -29,6 +30,29 @@ protected:
     void PressInHistory(const QString& caption)
     {
         Press(SMSHistory(), caption, {}, screens, {{"dtprmStartDate", Today().addDays(-20)}, {"dtprmEndDate", Today()}});
+    }
+
+    // A policy in force, "P1" for the key 1, on which the premiums of these days are unpaid.
+    void PutPolicy(int key, int plan, const char* mode, const std::vector<QDate>& dues, int premium)
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", dues[0].addYears(-5)}});
+        Put(*db, "PolicyProposal",
+            {{"PolicyPropInternalNo", key},
+             {"PolicyNo", "P" + QString::number(key)},
+             {"HolderInternalNo", key},
+             {"PlanInternalNo", plan},
+             {"Term", 20},
+             {"PremiumPayiTerm", 20},
+             {"Mode", mode},
+             {"PolicyStatus", "I"},
+             {"LastUnPaidPremium", dues[0]}});
+        for (int number = 0; const QDate due : dues)
+            Put(*db, "PremiumDue",
+                {{"PolicyPropInternalNo", key},
+                 {"PremiumDueInternalNo", ++number},
+                 {"DueDate", due},
+                 {"PremiumAmount", premium},
+                 {"AdjustAmount", 0}});
     }
 
     SmsServer server;
@@ -402,23 +426,9 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
                 {{"OtherPolicyPremiumInternalNo", key}, {"OtherPolicyInternalNo", key}, {"DueDate", due}, {"OtherPremiumDepositInternalNo", 9}});
             continue;
         }
-        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", due.addYears(-2)}});
-        Put(*db, "PolicyProposal",
-            {{"PolicyPropInternalNo", key},
-             {"PolicyNo", "P" + QString::number(key)},
-             {"HolderInternalNo", key},
-             {"PlanInternalNo", 14},
-             {"Term", 20},
-             {"Mode", "Y"},
-             {"PolicyStatus", "I"},
-             {"LastUnPaidPremium", due}});
-        Put(*db, "PremiumDue",
-            {{"PremiumDueInternalNo", key},
-             {"PolicyPropInternalNo", key},
-             {"DueDate", due},
-             {"PremiumAmount", 100},
-             {"AdjustAmount", key == 1 ? 100 : 0}});
+        PutPolicy(key, 14, "Y", {due}, 100);
     }
+    db->Run("update PremiumDue set AdjustAmount = PremiumAmount where PolicyPropInternalNo = 1");
     Put(*db, "Member", {{"MemberInternalNo", 3}});
     Put(*db, "Maturity", {{"MaturityInternalNo", 3}, {"PolicyPropInternalNo", 3}, {"MaturityType", "DT"}});
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
@@ -436,6 +446,40 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
     EXPECT_EQ(answers.said.value(0), "6 message(s) were left out, since the client has paid or died meanwhile");
 }
 
+// Each client has two policies and a loan. One message asks him for three monthly premiums of the first, one of the second, and another for interest.
+TEST_P(SmsQueue, WhatHasWaitedIsOutOfDateWhereOnlyAPartWasPaidOrTheBookWasPutRight)
+{
+    const QDate due = Today().addMonths(-2);
+    const char *goes = "sent", *settled = "It was not sent, since the client has paid or died meanwhile",
+               *outdated = "It was not sent, since its amount or date is out of date";
+    const QString pay = "update PremiumDue set AdjustAmount = PremiumAmount where PolicyPropInternalNo ";
+    const std::vector<std::tuple<QString, QString, QString>> cases{
+        {"", goes, goes},
+        {pay + "in (:one, :two)", settled, goes},
+        {pay + "= :two and :one > 0", outdated, goes},
+        {pay + "= :one and PremiumDueInternalNo = 1 and :two > 0", outdated, goes},
+        {"update PolicyProposal set PolicyNo = PolicyNo || '0' where PolicyPropInternalNo = :two and :one > 0", outdated, outdated},
+        {"update PremiumDue set PremiumAmount = 120 where PolicyPropInternalNo = :one and :two > 0", outdated, goes},
+        {"update LoanInterestDue set Amount = 60 where LoanInternalNo = :two and :one > 0", goes, outdated},
+        {"update LoanInterestDue set InterestPaymentInternalNo = 9 where LoanInternalNo = :two and :one > 0", goes, settled}};
+    QStringList expected;
+    for (int one = 1; const auto& [meanwhile, premiums, interest] : cases) {
+        const int two = one + 1;
+        PutPolicy(one, 14, "M", {due, due.addMonths(1), due.addMonths(2)}, 100);
+        PutPolicy(two, 14, "M", {due}, 100);
+        Put(*db, "Loan", {{"LoanInternalNo", two}, {"PolicyPropInternalNo", two}, {"Amount", 1'000}});
+        Put(*db, "LoanInterestDue", {{"LoanInterestDueInternalNo", two}, {"LoanInternalNo", two}, {"DueDate", due}, {"Amount", 50}});
+        const QString first = "P" + QString::number(one), second = "P" + QString::number(two);
+        QueueMessages(*db, {{.text = first, .mobile = "9800000001", .subject = DueOn('P', first, due) + '\n' + DueOn('P', second, due)},
+                            {.text = second, .mobile = "9800000001", .subject = DueOn('L', second, due)}});
+        if (!meanwhile.isEmpty()) db->Run(meanwhile, {{"one", one}, {"two", two}});
+        expected << first + '|' + premiums << second + '|' + interest;
+        one += 2;
+    }
+    PressInHistory("Send &Pending SMS");
+    EXPECT_EQ(RowsOf(*db, "select Message, case when SentOn is not null then 'sent' else Remark end from SMSQueue order by SMSID"), expected);
+}
+
 // A late fee has grown since, or the bank has tried its debit.
 TEST_P(SmsQueue, WhatHasWaitedNamesNoSumNorDebitThatIsOver)
 {
@@ -449,42 +493,14 @@ TEST_P(SmsQueue, WhatHasWaitedNamesNoSumNorDebitThatIsOver)
     int key = 0;
     for (const Case& c : {Case{"Y", {2025, 8, 10}, {2025, 9, 2}, false}, Case{"Y", {2025, 8, 10}, {2025, 9, 15}, true},
                           Case{"E", {2025, 9, 5}, {2025, 9, 6}, false}, Case{"E", {2025, 9, 5}, {2025, 9, 10}, true}}) {
-        const QString number = QString::number(++key);
-        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"Date", c.due.addYears(-5)}});
-        Put(*db, "PolicyProposal",
-            {{"PolicyPropInternalNo", key},
-             {"PolicyNo", number},
-             {"PlanInternalNo", 814},
-             {"Term", 20},
-             {"PremiumPayiTerm", 20},
-             {"Mode", c.mode},
-             {"PolicyStatus", "I"},
-             {"LastUnPaidPremium", c.due}});
-        Put(*db, "PremiumDue",
-            {{"PremiumDueInternalNo", key}, {"PolicyPropInternalNo", key}, {"DueDate", c.due}, {"PremiumAmount", 10'000}, {"AdjustAmount", 0}});
+        const QString number = "P" + QString::number(++key);
+        PutPolicy(key, 814, c.mode, {c.due}, 10'000);
         const ClockAt then(c.written);
         QueueMessages(*db, {{.text = number, .mobile = "9800000001", .subject = DueOn('P', number, c.due)}});
         if (c.isSent) expected << "919800000001 " + number;
     }
     // A schedule tells beforehand what will be owed on a later due. That the late fee of an earlier one grows until then is in it.
-    const QDate unpaid(2025, 6, 28), ahead(2025, 9, 28);
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 9}, {"Date", unpaid.addYears(-5)}});
-    Put(*db, "PolicyProposal",
-        {{"PolicyPropInternalNo", 9},
-         {"PolicyNo", "9"},
-         {"PlanInternalNo", 814},
-         {"Term", 20},
-         {"PremiumPayiTerm", 20},
-         {"Mode", "Q"},
-         {"PolicyStatus", "I"},
-         {"LastUnPaidPremium", unpaid}});
-    for (const QDate due : {unpaid, ahead})
-        Put(*db, "PremiumDue",
-            {{"PremiumDueInternalNo", 10 + due.month()},
-             {"PolicyPropInternalNo", 9},
-             {"DueDate", due},
-             {"PremiumAmount", 10'000},
-             {"AdjustAmount", 0}});
+    PutPolicy(9, 814, "Q", {QDate(2025, 6, 28), QDate(2025, 9, 28)}, 10'000);
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
     {
         const ClockAt then(QDate(2025, 9, 10));
@@ -496,6 +512,35 @@ TEST_P(SmsQueue, WhatHasWaitedNamesNoSumNorDebitThatIsOver)
     PressInHistory("Send &Pending SMS");
     EXPECT_THAT(server.Delivered(), UnorderedElementsAreArray(expected));
     EXPECT_EQ(answers.said.value(0), "2 message(s) were left out, since their amount or date is out of date. Please send new ones");
+}
+
+TEST_P(SmsQueue, AServerIsAskedAsOftenAboutManyRemindersAsAboutOne)
+{
+    if (GetParam() != Engine::Server) return;    // The built-in database answers at once.
+    const QDate due = Today().addDays(5);        // so that no late fee grows
+    std::vector<sms::Message> messages = Messages(20);
+    for (int key = 1; auto& message : messages) {
+        PutPolicy(key, 814, "Y", {due}, 100);
+        message.subject = DueOn('P', "P" + QString::number(key++), due);
+    }
+    const Relay relay(db.Place());
+    Database far(relay.Place());
+    const ClockAt later(Now().addDays(2));
+    answers.yes = false;
+    std::vector<int> journeys;
+    for (const size_t count : {1, 1, 20}) {    // The first one also reads the tariff.
+        {
+            const ClockAt then(Now().addDays(-2));
+            QueueMessages(far, {messages.begin(), messages.begin() + std::ptrdiff_t(count)});
+        }
+        const int before = relay.journeys;
+        PressInHistory("Send &Pending SMS");
+        journeys.push_back(relay.journeys - before);
+        EXPECT_EQ(answers.said.last(), QString("There are %1 SMS pending. Do you want to send them?").arg(count));
+        far.Run("delete from SMSQueue");
+    }
+    EXPECT_EQ(journeys[2], journeys[1]);
+    EXPECT_GT(journeys[1], 0);
 }
 
 TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)
