@@ -105,7 +105,7 @@ TEST_P(OfficeWeek, EachClientGetsEachMessageOnceThoughTheGatewayFailsOnTuesday)
     }
     EXPECT_THAT(days, ElementsAre("0 call, 0 many, 0 premium", "", "1 call, 1 many, 1 premium, 2 call, 2 many, 2 premium", "3 call, 3 many",
                                   "3 premium, 4 call, 4 many, 4 premium", "5 call, 5 many, 5 premium", "6 call, 6 many, 6 premium"));
-    EXPECT_THAT(questions, ElementsAre("2 scheduled message(s) could not go out on their day, the first on 29/12/2026. Do you want to send them now?",
+    EXPECT_THAT(questions, ElementsAre("2 message(s) could not go out on their day, the first on 29/12/2026. Do you want to send them now?",
                                        "There are 1 SMS pending. Do you want to send them?"));
     EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 21);
     EXPECT_EQ(db->Int("select count(*) from SMSQueue where SentOn is null"), 0);

@@ -624,7 +624,7 @@ TEST_P(Schedules, WhatMissedItsDayGoesAfterAQuestionOrTellsWhy)
         return all.join('|');
     };
     db->Run("update Member set ActualBirthDate = :day", {{"day", today.addYears(-40)}});
-    const QString question = "3 scheduled message(s) could not go out on their day, the first on 30/12/2026. Do you want to send them now?";
+    const QString question = "3 message(s) could not go out on their day, the first on 30/12/2026. Do you want to send them now?";
     for (const bool asksFirst : {false, true})
         for (const bool goes : {true, false}) {
             db->Run("delete from SMSQueue");

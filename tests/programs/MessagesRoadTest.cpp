@@ -345,6 +345,24 @@ TEST_P(SmsButtons, BirthdayWishesDoNotGoToAnniversaries)
     }
 }
 
+TEST_P(SmsButtons, AWishThatHasWaitedGoesLateOnlyAfterAQuestion)
+{
+    const std::vector<Row> rows = Read(WishingList());
+    const Row birthday = *std::ranges::find_if(rows, [&](Row row) { return row.Text("Description") == "Birthday" && row.Date("Date") == day; });
+    const HomeAction wish = SmsAction("Wishing");
+    for (const int later : {0, 1}) {
+        server.OnSend({.status = 404});
+        wish.runAll({{birthday}}, screens, wish.offers(birthday).at(0).second);
+        server.AnswerWith(SmsServer::Usual);
+        answers.said.clear();
+        const ClockAt then(QDateTime(day.addDays(later), QTime(9, 0)));
+        Press(*screens.Find("SMSHistory"), "Send &Pending SMS", {}, screens,
+              {{"dtprmStartDate", day.addDays(-25)}, {"dtprmEndDate", day.addDays(5)}});
+        const QString question = "1 message(s) could not go out on their day, the first on %1. Do you want to send them now?";
+        EXPECT_EQ(answers.said.contains(question.arg(FormatDate(day))), later == 1) << qPrintable(answers.said.join('\n'));
+    }
+}
+
 TEST(CompanionWindow, TakesDatabasesFromVersion2112On)
 {
     SmsServer server;

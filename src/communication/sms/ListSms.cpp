@@ -279,7 +279,10 @@ void SendWishes(ChosenRows chosen, int templateKey, Screens& screens)
                                "However sms will be send to birthday members only"
                              : "You are Wedding Anniversary sms but you have also selected birthday members. However "
                                "sms will be send to wedding anniversary members only");
-    Send(MessagesTo(wished.rows, templateKey), chosen.rows,
+    std::vector<Message> messages = MessagesTo(wished.rows, templateKey);
+    // One that has to wait for the gateway is no wish for any later day.
+    for (size_t i = 0; i < messages.size(); ++i) messages[i].lastDateToSchedule = std::max(wished.rows[i].Date("Date"), Today()).startOfDay();
+    Send(messages, chosen.rows,
          {noMobile, "Following Message is being send to selected recipient. ", "Do you want to send this message?", "Message sent Successfully",
           NotesOnWishes(wished)},
          screens);

@@ -273,8 +273,10 @@ QDateTime LastMoment(const Row& row) { return std::max(row.Value("ScheduleOn").t
 std::vector<Row> TakeLateRows(Database& db, std::vector<Row>& rows)
 {
     const auto isReminder = [](const Row& row) { return row.Has("AppointmentInternalNo"); };
-    const auto inTime = std::ranges::stable_partition(
-        rows, [&](const Row& row) { return isReminder(row) ? LastMoment(row).addSecs(60) > Now() : LastMoment(row).date() >= Today(); });
+    const auto inTime = std::ranges::stable_partition(rows, [&](const Row& row) {
+        const QDateTime last = LastMoment(row);
+        return last.isNull() || (isReminder(row) ? last.addSecs(60) > Now() : last.date() >= Today());
+    });
     std::vector<Row> late(inTime.begin(), inTime.end());
     rows.erase(inTime.begin(), rows.end());
     QVariantList reminders;
@@ -291,13 +293,22 @@ void AskAboutLateRows(Database& db, std::vector<Row>& late)
     if (late.empty()) return;
     QVariantList keys;
     for (const Row& row : late) keys << row.Value("SMSID");
-    const QString question = "%1 scheduled message(s) could not go out on their day, the first on %2. Do you want to send them now?";
+    const QString question = "%1 message(s) could not go out on their day, the first on %2. Do you want to send them now?";
     try {
         if (ask->YesOrNo(question.arg(late.size()).arg(FormatDate(LastMoment(std::ranges::min(late, {}, LastMoment)).date())))) return;
         Withdraw(db, {"SMSID in (:late)", {{"late", keys}}}, "It was not sent, since its day was over");
     } catch (const Abort&) {    // They wait, and the next posting asks again.
     }
     late.clear();
+}
+
+// All but the late ones that the user doesn't want to be sent any more.
+std::vector<Row> WantedRows(Database& db, std::vector<Row> waiting)
+{
+    std::vector<Row> late = TakeLateRows(db, waiting);
+    AskAboutLateRows(db, late);
+    waiting.insert(waiting.end(), late.begin(), late.end());
+    return waiting;
 }
 
 std::vector<Row> RowsToSchedule(RecordSet& set, const Rows& rows)
@@ -445,18 +456,17 @@ Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, con
 {
     RecordSet set(db, {});
     OpenWaiting(set, "SMSScheduleID is null and ScheduleOn is null", rows);
-    std::vector<Row> waiting = set.Rows();
+    std::vector<Row> waiting = WantedRows(db, set.Rows());
+    const size_t wanted = waiting.size();
     if (service == OptedIn) RefreshOptInStatus(db, gateway, waiting);
-    Outcome outcome{.failed = set.Count() - int(waiting.size())};
+    Outcome outcome{.failed = int(wanted - waiting.size())};
     return outcome += SendRows(db, gateway, service, waiting);
 }
 
 Outcome UploadScheduledQueue(Database& db, const Rows& rows)
 {
     RecordSet set(db, {});
-    std::vector<Row> waiting = RowsToSchedule(set, rows), late = TakeLateRows(db, waiting);
-    AskAboutLateRows(db, late);
-    waiting.insert(waiting.end(), late.begin(), late.end());
+    const std::vector<Row> waiting = WantedRows(db, RowsToSchedule(set, rows));
     if (waiting.empty()) return {};
     const Gateway gateway(NewGateway);
     return gateway.IsSet() ? SendRows(db, gateway, Promotional, waiting) : WithoutAccount(waiting);

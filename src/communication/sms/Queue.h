@@ -11,7 +11,7 @@ struct Message {
     QString text, name, mobile;
     int member = 0, family = 0;
     int schedule = 0, run = 0, appointment = 0;
-    QDateTime scheduleOn{}, lastDateToSchedule{};    // Without them it goes at once.
+    QDateTime scheduleOn{}, lastDateToSchedule{};    // Without the first it goes at once, and after the last only if the user says so.
     // What it is about. A schedule tells nobody the same twice, and what asks for dues that were paid while it waited doesn't go any more.
     QString subject{};
     QList<int> places{};    // In the list that it was made from: the rows that it tells of.
@@ -56,7 +56,8 @@ struct Outcome {
 
 // The texts that the gateway knows as templates.
 QStringList RegisteredTemplates(Database& db);
-// Sends the waiting immediate rows. With the service OptedIn, numbers that have not opted in are held back.
+// Sends the waiting immediate rows. With the service OptedIn, numbers that have not opted in are held back. Wishes whose day is over go only if the
+// user says so.
 Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, const Rows& rows = {});
 // Hands the waiting rows of schedules and appointments to the new gateway. Those whose day is over go only if the user says so.
 Outcome UploadScheduledQueue(Database& db, const Rows& rows = {});
