@@ -1,6 +1,7 @@
 #include "ledger/Follow.h"
 #include "core/MemberAddresses.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Earnings.h"
 #include "ledger/Removal.h"
 #include "ledger/TermsHeld.h"
 #include "ledger/Waivers.h"
@@ -159,8 +160,10 @@ void FollowBirthDate(Database& db, Row member)
         if (policy.IsChanged()) changed.insert(policy.Int("PolicyPropInternalNo"));
         FollowTerms(db, policy);
     }
+    const BilledEarnings earnings(db, changed);
     Write(db, {&policies});
     spPostPremiumDue(db, changed);
+    earnings.Follow();
     SetStatus(db, all);
     PostLoans(db, all);
 }
@@ -399,6 +402,7 @@ void MoveAppointments(Database& db, const QVariantList& members, const QVariant&
 
 void Follow(Database& db, const std::vector<Row>& written)
 {
+    const BilledEarnings earnings(db, written);
     std::vector<std::pair<const Watch*, Row>> rows;
     std::map<int, Row> headers, policies;
     Keys gone, fresh;    // policies
@@ -447,6 +451,7 @@ void Follow(Database& db, const std::vector<Row>& written)
     for (const Watch& watch : watched)
         if (const auto due = work.extract(watch.service); due && watch.service) watch.service(db, due.mapped());
     MoveCommissionToDues(db, recommenced);
+    earnings.Follow();
 }
 
 void Attach(Database& db)

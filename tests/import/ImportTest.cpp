@@ -969,6 +969,21 @@ TEST_P(Imports, OnlyAnAgeIsKnownAndItNeverMoves)
     EXPECT_EQ(RowsOf(*db, "select BirthDate, AssumedBirthDate from Member where Name = 'Early Shah'"), QStringList("1980-01-05|"));
 }
 
+TEST_P(Imports, ALineOfACommissionBillTellsWhatThePremiumOfTheFileEarns)
+{
+    DataLine policy = monthlyPolicy;
+    SaveImport(Read({policy}));
+    Put(*db, "CommissionDetail",
+        {{"CommissionDetailInternalNo", 1},
+         {"PolicyPropInternalNo", db->Int("select PolicyPropInternalNo from PolicyProposal")},
+         {"DueDate", QDate(2026, 10, 15)},
+         {"CommissionAmount", 20},
+         {"ActualCommission", 25}});
+    policy.paise = 400'00;
+    SaveImport(Read({policy}));
+    EXPECT_THAT(RowsOf(Db(), "select CommissionAmount, ActualCommission from CommissionDetail"), ElementsAre("20|20"));
+}
+
 TEST_P(Imports, AgainKeepWhatWasCorrectedByHand)
 {
     RaiseKeyCounters(*db);

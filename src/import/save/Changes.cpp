@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "import/analysis/Likeness.h"
 #include "import/save/Steps.h"
+#include "ledger/Earnings.h"
 #include "ledger/Records.h"
 #include "ledger/Schedule.h"
 #include "ledger/TermsHeld.h"
@@ -188,6 +189,15 @@ std::vector<PolicyChange> WithConversionsTakenBack(std::vector<PolicyChange> cha
     return changes;
 }
 
+// Their premiums are others by the file, or open again.
+ledger::Keys PoliciesPutRight(const std::vector<PolicyChange>& changes)
+{
+    ledger::Keys policies;
+    for (const PolicyChange& change : changes)
+        if (change.Converts() || change.MovesBack()) policies.insert(change.stored.key);
+    return policies;
+}
+
 int OpenDuesBefore(int policy, QDate unpaid)
 {
     return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate < :month and "
@@ -243,6 +253,7 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
 void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, Batch& batch)
 {
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
+    const ledger::BilledEarnings earnings(Db(), PoliciesPutRight(book.changes));
     ledger::Keys changed;
     const auto save = [&](const std::vector<PolicyChange>& changes) {
         const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
@@ -269,7 +280,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     std::vector<PolicyChange> changes = book.changes;
     for (int round = 0; round < 2; ++round) {
         std::erase_if(changes, [](const PolicyChange& c) { return !c.MovesBack() || !c.Convert; });
-        if (changes.empty()) return;
+        if (changes.empty()) break;
         const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
         const QHash<int, QDate> nextConversions = NextConversions();
         for (PolicyChange& change : changes) {
@@ -283,6 +294,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
         save(changes);
         post();
     }
+    earnings.Follow();
 }
 
 }

@@ -36,7 +36,7 @@ std::optional<Expected> Valued(Row policy, const Instalment& premium)
     if (!earning) return {};
     Expected line{policy, premium.date, year, premium.premium};
     (year == 1 ? line.first : year == 2 ? line.second : year == 3 ? line.third : line.later) = RoundAmount(earning->commission);
-    (year == 1 ? line.bonus : line.laterBonus) = RoundAmount(earning->bonus);
+    (year == 1 ? line.bonus : line.laterBonus) = RoundAmount(earning->Bonus());
     return line;
 }
 

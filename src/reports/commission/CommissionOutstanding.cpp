@@ -17,7 +17,7 @@ Unbilled Valued(Row due, const ledger::Terms& terms)
     const int year = MonthsBetween(due.Date("DOC"), due.Date("DueDate")) / 12 + 1;
     const auto earning = EarningOn(terms, year, due.Amount("PremiumAmount"));
     const Row then = OnTerms(due, terms, due.Date("DueDate"));
-    return earning ? Unbilled{then, year, earning->commission, earning->bonus} : Unbilled{then, year};
+    return earning ? Unbilled{then, year, earning->commission, earning->Bonus()} : Unbilled{then, year};
 }
 
 Report Make(Row settings)

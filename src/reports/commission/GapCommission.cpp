@@ -9,7 +9,7 @@ using namespace column;
 // A premium that was paid, and that no bill has.
 struct Gap : Row {
     Instalment paid;
-    Earning earning;
+    ledger::Earning earning;
 };
 
 struct Gaps {
@@ -80,7 +80,7 @@ Report Make(Row settings)
                                        sumAssured,
                                        {"Due Date", [](const Gap& gap) { return gap.paid.date; }},
                                        {"Commi. Receivable", [](const Gap& gap) { return gap.earning.commission; }, "#,0.0", Add::EachRow},
-                                       {"Bonus Receivable", [](const Gap& gap) { return gap.earning.bonus; }, "#,0.0", Add::EachRow}},
+                                       {"Bonus Receivable", [](const Gap& gap) { return gap.earning.Bonus(); }, "#,0.0", Add::EachRow}},
                                       groups, "Total");
     return ListReport("Gap Commission" + Period(settings), Portrait, NoteUnrated(list, unrated));
 }

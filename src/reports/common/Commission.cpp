@@ -4,14 +4,6 @@
 
 namespace reports {
 
-std::optional<Earning> EarningOn(const ledger::Terms& terms, int policyYear, Money premium)
-{
-    const auto* rate = plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, policyYear);
-    if (!rate) return {};
-    const Money commission = Percent(premium, rate->Percentage);
-    return Earning{commission, commission * rate->BonusRate};
-}
-
 QDate BillDate(Row bill)
 {
     const QDate first = plans::GetBillMonth(bill.Text("Month"), bill.Int("Year"));

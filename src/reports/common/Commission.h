@@ -1,16 +1,8 @@
 #pragma once
+#include "ledger/Earnings.h"
 #include "ledger/TermsHeld.h"
-#include <optional>
 
 namespace reports {
-
-// What the agent earns on one premium, not rounded.
-struct Earning {
-    Money commission, bonus;
-};
-
-// On the terms on which it fell due. There is no earning where the tariff has no rate.
-std::optional<Earning> EarningOn(const ledger::Terms& terms, int policyYear, Money premium);
 
 // A bill's number is the day of its month; a number past the month's end is the last day. The row has Month, Year and BillNo.
 QDate BillDate(Row bill);

@@ -134,7 +134,7 @@ void TargetFigures::AddPremium(Shares& shares, Row policy, QDate due, Money prem
     add("RCE", earning->commission);
     if (year != 1) return;
     add("FYE", earning->commission);
-    add("FBE", earning->commission + earning->bonus);
+    add("FBE", earning->commission + earning->Bonus());
 }
 
 // A bill counts on the first day of its month, and for the agency that was paid: the policy may have gone to another one since.

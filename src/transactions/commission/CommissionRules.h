@@ -7,8 +7,6 @@ namespace commission {
 
 // The first day of the bill's month; invalid while month or year are missing.
 QDate BillMonth(Row receipt);
-// As the insurer pays it: to the paisa.
-inline Money InPaise(Money amount) { return RoundAmount(amount * 100) / 100; }
 // "814/20/20", with a blank for the term of a policy for life.
 QString PlanTermText(const QString& planNo, int term, int payingTerm);
 // The policy year in which a premium falls due, from 1 on; null if the dates don't tell.

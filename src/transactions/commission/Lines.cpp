@@ -2,8 +2,9 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
+#include "ledger/Earnings.h"
 #include "ledger/TermsHeld.h"
-#include "plans/premium/Commission.h"
+#include "plans/Tariff.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -47,7 +48,7 @@ void Describe(Row line, Row policy)
 // The plan whose rates lack what a premium earns; empty if they tell it.
 QString UnratedPlan(const ledger::Terms& terms, int policyYear)
 {
-    return plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, policyYear) ? QString() : plans::PlanRow(terms.plan).PlanNo;
+    return ledger::EarningOn(terms, policyYear, {}) ? QString() : plans::PlanRow(terms.plan).PlanNo;
 }
 
 // Fills the figures of all lines of a stored receipt with a few queries.
@@ -124,13 +125,13 @@ void CalcCommission(Row line)
     Describe(line, policy.row);
     const int key = line.Int(policyKey);
     const ledger::Terms terms = ledger::ReadTerms(Db(), {key}).value(key).On(line.Date("DueDate"));
-    const auto rate = [&](const auto& lookUp) { return lookUp(terms.plan, terms.mode, terms.payingYears, line.Int("PolicyInYear")); };
+    if (isDated) line["PremiumAmount"] = BasePremium(line, policy.row, terms);
+    const ledger::Earning earning = ledger::EarningOn(terms, line.Int("PolicyInYear"), line.Amount("PremiumAmount")).value_or(ledger::Earning());
     if (isDated) {
-        line["PremiumAmount"] = BasePremium(line, policy.row, terms);
         line["UnratedPlan"] = UnratedPlan(terms, line.Int("PolicyInYear"));
-        line["CommissionAmount"] = line["ActualCommission"] = InPaise(rate(plans::GetCommissionPercent) * line.Amount("PremiumAmount"));
+        line["CommissionAmount"] = line["ActualCommission"] = ledger::InPaise(earning.commission);
     }
-    line["Bonus"] = InPaise(line.Amount("CommissionAmount") * rate(plans::GetCommissionBonusRate));
+    line["Bonus"] = ledger::InPaise(line.Amount("CommissionAmount") * earning.bonusRate);
 }
 
 // ---- Premiums that are not deposited yet

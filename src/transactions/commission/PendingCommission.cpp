@@ -1,8 +1,9 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "ledger/Earnings.h"
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
-#include "plans/premium/Commission.h"
+#include "plans/Tariff.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
@@ -82,13 +83,13 @@ void FillPendingCommission(Row receipt)
     for (const Row& due : dues.Rows()) {
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
         const ledger::Terms& terms = held.constFind(due.Int(document::policyKey))->On(due.Date("DueDate"));
-        const auto* rate = plans::FindCommissionRate(terms.plan, terms.mode, terms.payingYears, PolicyYearOf(due.Date("DOC"), due.Date("DueDate")));
-        const Money earned = rate ? InPaise(Percent(due.Amount("PremiumAmount"), rate->Percentage)) : Money();
+        const auto earning = ledger::EarningOn(terms, PolicyYearOf(due.Date("DOC"), due.Date("DueDate")), due.Amount("PremiumAmount"));
+        const Money earned = earning ? ledger::InPaise(earning->commission) : Money();
         rows.push_back({QVariant(), receipt.Value("CommissionInternalNo"), due.Value(document::policyKey), due.Value("DueDate"), due.Value("Name"),
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),
                         PolicyYear(due.Date("DOC"), due.Date("DueDate")), due.Value("PremiumAmount"), QVariant::fromValue(earned),
-                        QVariant::fromValue(earned), QVariant::fromValue(rate ? InPaise(earned * rate->BonusRate) : Money()),
-                        rate ? QVariant() : plans::PlanRow(terms.plan).PlanNo, true});
+                        QVariant::fromValue(earned), QVariant::fromValue(earning ? ledger::InPaise(earned * earning->bonusRate) : Money()),
+                        earning ? QVariant() : plans::PlanRow(terms.plan).PlanNo, true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");
     for (const Row& line : lines.Rows())

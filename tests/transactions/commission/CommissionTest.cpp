@@ -97,6 +97,66 @@ TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
     EXPECT_FALSE(bill.Changed());
 }
 
+// A slip in the policy comes out when the insurer pays less than its premium would earn. What he has paid stays, and so does a typed bonus.
+TEST_P(Commissions, LinesTellWhatAPremiumEarnsOnceItsPolicyIsPutRight)
+{
+    const auto lines = [&](int policy) {
+        return Stored(QString("select DueDate, ActualCommission, CommissionAmount, Bonus from CommissionDetail where PolicyPropInternalNo = %1 "
+                              "order by DueDate")
+                          .arg(policy))
+            .join(", ");
+    };
+    const QString entered = "15/03/2025 2500 2000 800, 15/03/2026 750 700 20";
+    const struct {
+        QString column;
+        QVariant slip, right;
+        QString expected;
+    } slips[]{{"Premium", 10'000, 8'000, "15/03/2025 2000 2000 800, 15/03/2026 600 700 20"},
+              {"Date", QDate(2025, 3, 15), QDate(2024, 3, 15), "15/03/2025 750 2000 0, 15/03/2026 750 700 20"},
+              {"PremiumPayiTerm", 20, 12, "15/03/2025 2000 2000 800, 15/03/2026 750 700 20"},
+              {"Nominee", "", "Asha", entered}};
+    for (const auto& slip : slips) {
+        SCOPED_TRACE(qPrintable(slip.column));
+        const int policy = AddPolicy({2025, 3, 15}, {2027, 3, 15});
+        BeginBill();
+        AddLine(policy, {2025, 3, 15})["CommissionAmount"] = 2'000;
+        const Row second = AddLine(policy, {2026, 3, 15});
+        second["CommissionAmount"] = 700;
+        second["Bonus"] = 20;
+        bill.FormSave();
+        ASSERT_EQ(lines(policy), entered);
+        const auto correct = [&](const QVariant& value) {
+            EntityModule module(*db, Policy());
+            module.FormShowRecord(policy);
+            Fill(module, {{slip.column, value}});
+            module.FormSave();
+        };
+        correct(slip.right);
+        EXPECT_EQ(lines(policy), slip.expected);
+        correct(slip.slip);
+        EXPECT_EQ(lines(policy), entered);
+    }
+}
+
+// They begin with a premium that was billed, or don't any more.
+TEST_P(Commissions, ALineFollowsTheConversionBehindItsPremium)
+{
+    const int policy = AddPolicy({2024, 3, 15}, {2027, 3, 15});
+    const int changed = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 1'60'000}, {"Premium", 8'000}});
+    BeginBill();
+    for (const int year : {2026, 2027}) AddLine(policy, {year, 3, 15});
+    bill.FormSave();
+    const auto due = [&] { return Stored("select ActualCommission, CommissionAmount from CommissionDetail order by DueDate").join(", "); };
+    ASSERT_EQ(due(), "750 750, 400 400");
+    EntityModule conversion(*db, Conversion());
+    conversion.FormShowRecord(changed);
+    Fill(conversion, {{"Premium", 9'000}});
+    EXPECT_EQ(Save(conversion), "");
+    EXPECT_EQ(due(), "750 750, 450 400");
+    EXPECT_EQ(Delete(Conversion(), changed), "");
+    EXPECT_EQ(due(), "750 750, 500 400");
+}
+
 TEST_P(Commissions, APremiumPaidBeforeAConversionEarnsWhatItDidThen)
 {
     const int policy = AddPolicy({2024, 3, 15}, {2027, 3, 15});
