@@ -1138,6 +1138,28 @@ TEST_P(Imports, ASinglePremiumIsPaidInOneYearWhateverStandsThere)
     EXPECT_EQ(stored(14, 12, {2026, 3, 15}, "25"), "Y 20 20");
 }
 
+// The tariff may be newer than the program.
+TEST_P(Imports, APolicyWithARiderIsPutRightToAPlanThatTheProgramDoesNotKnow)
+{
+    RaiseKeyCounters(*db);
+    Put(*db, "InsurancePlan", {{"PlanInternalNo", 999}, {"PlanNo", "999"}});
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .plan = 814};
+    SaveImport(Read({line}));
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyPropInternalNo", db->Int("select PolicyPropInternalNo from PolicyProposal")},
+         {"PolicyProposalRiderInternalNo", 1},
+         {"RiderInternalNo", 11},
+         {"HolderInternalNo", client},
+         {"SumAssured", 100'000},
+         {"Term", 20}});
+    line.plan = 999;
+    line.term = 15;
+    line.paise = 300'000;
+    SaveImport(Read({line}));
+    EXPECT_EQ(RowsOf(*db, "select p.PlanInternalNo, p.Term, r.Term from PolicyProposal p join PolicyProposalRider r using (PolicyPropInternalNo)"),
+              QStringList("999|15|20"));
+}
+
 TEST_P(Imports, ASmallerSumIsThatOfTheRidersToo)
 {
     RaiseKeyCounters(*db);

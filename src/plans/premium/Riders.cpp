@@ -191,16 +191,17 @@ Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider
 
 void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former)
 {
+    const TDMPlan *plan = FindPlan(policy.PlanInternalNo), *formerPlan = FindPlan(former.PlanInternalNo);
+    if (!plan || !formerPlan) return;    // A newer tariff may list a plan that this program doesn't know.
     for (TRider& rider : policy.Riders) {
-        const auto offered = [&](const TPolicyDetail& of) {
-            const TDMPlan& plan = *FindPlan(of.PlanInternalNo);
+        const auto offered = [&](const TDMPlan& by, const TPolicyDetail& of) {
             TRider most = rider;
             most.RiderTerm = most.RiderPremiumPayingTerm = 0;
-            most.RiderTerm = plan.GetRiderDefaultTerm(of, most);
-            most.RiderPremiumPayingTerm = std::min(plan.GetRiderDefaultPPT(of, most), most.RiderTerm);
+            most.RiderTerm = by.GetRiderDefaultTerm(of, most);
+            most.RiderPremiumPayingTerm = std::min(by.GetRiderDefaultPPT(of, most), most.RiderTerm);
             return most;
         };
-        const TRider then = offered(former), now = offered(policy);
+        const TRider then = offered(*formerPlan, former), now = offered(*plan, policy);
         for (const auto years : {&TRider::RiderTerm, &TRider::RiderPremiumPayingTerm})
             if (rider.*years == then.*years && now.*years > 0) rider.*years = now.*years;
     }
