@@ -589,10 +589,38 @@ TEST_P(Imports, AReturnedChequeLeavesNothingOfALaterConversion)
             line.paise = rupees * 100;
             line.sumAssured = sum;
             SaveImport(Read({line}));
-            EXPECT_EQ(RowsOf(Db(), "select LastUnPaidPremium, Premium, SumAssured from PolicyProposal where PolicyNo = '" + line.policyNo + "'"),
-                      QStringList(QString("%1-04-05|%2|%3").arg(year).arg(rupees).arg(sum)));
+            EXPECT_EQ(RowsOf(Db(), "select LastUnPaidPremium, Premium, SumAssured, AccidentAmount from PolicyProposal where PolicyNo = '" +
+                                       line.policyNo + "'"),
+                      QStringList(QString("%1-04-05|%2|%3|%3").arg(year).arg(rupees).arg(sum)));
         }
     }
+}
+
+TEST_P(Imports, AReturnedChequeBringsNoAccidentCoverBackThatAConversionHasEnded)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "7", .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 5}};
+    const auto import = [&](int year, int rupees) {
+        line.fup = {year, 4, 1};
+        line.paise = rupees * 100;
+        SaveImport(Read({line}));
+        return RowsOf(*db, "select LastUnPaidPremium, Premium, AccidentAmount from PolicyProposal").join(' ');
+    };
+    import(2025, 4'000);
+    import(2026, 4'000);
+    const int policy = db->Int("select PolicyPropInternalNo from PolicyProposal"), conversion = db->GetNextId("InsuranceTransaction");
+    const QDate begins(2026, 4, 5);
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", begins}, {"Type", "CON"}});
+    Put(*db, "Conversion",
+        {{"ConversionInternalNo", conversion},
+         {"PolicyPropInternalNo", policy},
+         {"ApplicableFrom", begins},
+         {"AccidentAmount", 0},
+         {"Premium", 3'900}});
+    ledger::spPostPremiumDue(*db, {policy});
+    EXPECT_EQ(import(2026, 3'900), "2026-04-05|3900|0");
+    import(2025, 3'900);
+    EXPECT_EQ(import(2026, 3'900), "2026-04-05|3900|0");
 }
 
 TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
@@ -712,6 +740,59 @@ TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)
     SaveImport(Analyse(TextOf({third, dearer, other}), Layout::BuiltIn()));
     EXPECT_EQ(RowsOf(*db, "select PolicyNo, SurvivalBenefitOption from PolicyProposal where SurvivalBenefitOption is not null order by 1").join(' '),
               "1|3 2|4");
+}
+
+// Once a file has told of a payment, it makes a conversion.
+TEST_P(Imports, APolicyThatAFilePutsRightIsAsIfTheFileHadBroughtIt)
+{
+    RaiseKeyCounters(*db);
+    const DataLine adult{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 6, 10}, .fup = {2026, 6, 10}, .plan = 814},
+        child{.holder = "ANIL PATIL", .birth = {2015, 6, 10}, .commencement = {2020, 6, 10}, .fup = {2026, 6, 10}, .plan = 834, .paise = 6'20'800};
+    const auto with = [](DataLine line, int plan, int sum, int paise) {
+        std::tie(line.plan, line.sumAssured, line.paise) = std::tuple(plan, sum, paise);
+        return line;
+    };
+    const auto benefits = [&](const QString& no) {
+        return RowsOf(*db, "select PlanInternalNo, SumAssured, AccidentAmount, coalesce(SurvivalBenefitOption, 0), (select count(*) from "
+                           "PolicyProposalHolder h where h.PolicyPropInternalNo = p.PolicyPropInternalNo and h.HolderInternalNo = p.HolderInternalNo "
+                           "and h.SumAssured = p.SumAssured) from PolicyProposal p where PolicyNo = '" +
+                               no + "'")
+            .join(' ');
+    };
+    const struct {
+        DataLine before, right;
+        QString expected;
+        const char* entered = "";    // by the user since, and so kept
+    } cases[] = {
+        {adult, with(adult, 814, 10'00'000, 50'000'00), "814|1000000|1000000|0|0"},
+        {adult, with(adult, 814, 10'00'000, 50'000'00), "814|1000000|50000|0|0", "AccidentAmount = 50000"},
+        {adult, with(adult, 822, 1'00'000, 900'00), "822|100000|0|0|0"},
+        {adult, with(adult, 822, 1'00'000, 900'00), "822|100000|0|0|0", "AccidentAmount = 50000"},
+        {with(adult, 822, 1'00'000, 900'00), adult, "814|100000|100000|0|0"},
+        {adult, with(adult, 904, 2'000, 4'000'00), "904|2000|0|0|1"},
+        {with(child, 832, 1'00'000, 5'000'00), child, "834|100000|0|3|0"},
+        {with(child, 834, 1'00'000, 6'037'00), child, "834|100000|0|3|0"},
+        {with(child, 834, 1'00'000, 6'037'00), child, "834|100000|0|1|0", "SurvivalBenefitOption = 1"},
+        {child, with(child, 834, 1'00'000, 7'000'00), "834|100000|0|3|0"},    // The premium fits no option.
+    };
+    std::vector<DataLine> typed, paid, corrected;
+    for (const auto& [before, right, expected, entered] : cases)
+        for (const bool wasPaid : {false, true}) {
+            typed.push_back(before);
+            corrected.push_back(right);
+            typed.back().policyNo = corrected.back().policyNo = QString::number(typed.size());
+            paid.push_back(typed.back());
+            if (wasPaid) paid.back().fup = corrected.back().fup = before.fup.addYears(1);
+        }
+    SaveImport(Read(typed));
+    for (int no = 0; const auto& test : cases)
+        for (const int policy : {++no, ++no})
+            if (*test.entered) db->Run(QString("update PolicyProposal set %1 where PolicyNo = '%2'").arg(test.entered).arg(policy));
+    SaveImport(Read(paid));
+    SaveImport(Read(corrected));
+    for (int no = 0; const auto& test : cases)
+        for (const char* history : {"", "paid, "}) EXPECT_EQ(benefits(QString::number(++no)), test.expected) << history << test.entered;
+    EXPECT_EQ(db->Int("select count(distinct PolicyPropInternalNo) from Conversion"), std::ssize(cases));
 }
 
 // Plan 187 costs a quarter after its first year, and its sum assured is five times what the first one has cost.

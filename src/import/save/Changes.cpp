@@ -25,6 +25,15 @@ void UpdatePolicy(int policy, QDate toldOn, Values values)
     Db().Run("update PolicyProposal set " + assignments.join(", ") + " where PolicyPropInternalNo = :policy", values);
 }
 
+// A later conversion with the file's premium tells which accident cover goes with it.
+bool IsCoverToldLater(const PolicyChange& change)
+{
+    const Values which{{"policy", change.stored.key}, {"unpaid", change.stored.firstUnpaid}, {"premium", QVariant::fromValue(change.record.premium)}};
+    return Db().Int("select count(*) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :unpaid and Premium = :premium and "
+                    "AccidentAmount is not null",
+                    which);
+}
+
 // The premium and whatever else differs. Where the policy would change later, all terms are told, so that none of an older conversion comes back.
 Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Money premium)
 {
@@ -35,10 +44,9 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Mon
     if (all || record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
     if (all || record.term != stored.term) terms.emplace_back("Term", record.term);
     if (all || record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
-    if (all || record.sumAssured != stored.sumAssured) {
-        terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
-        if (record.sumAssured < stored.accidentAmount) terms.emplace_back("AccidentAmount", QVariant::fromValue(record.sumAssured));
-    }
+    if (all || record.sumAssured != stored.sumAssured) terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
+    if (const Money cover = BenefitsOf(change).accidentCover; cover != stored.accidentAmount || (all && !IsCoverToldLater(change)))
+        terms.emplace_back("AccidentAmount", QVariant::fromValue(cover));
     if (all || change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
     return terms;
 }
@@ -220,9 +228,17 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     if (!paid && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && corrected.empty()) return false;
     if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
     if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
-    if (change.Converts() && hasHistory && !movesBack && (change.wouldChangeLater || !IsKnown(change, convertsFrom)))
-        WriteConversion(change, convertsFrom, batch);    // Moved back, it takes the new terms once it has those of then.
-    if (change.Converts() && !hasHistory) {
+    // Moved back, it takes the new terms once it has those of then.
+    const bool isConverted = change.Converts() && hasHistory && !movesBack && (change.wouldChangeLater || !IsKnown(change, convertsFrom)),
+               isCorrected = change.Converts() && !hasHistory;
+    if (isConverted) WriteConversion(change, convertsFrom, batch);
+    if (isConverted || isCorrected) {
+        const Money option = BenefitsOf(change).option;
+        if (option != change.stored.option) corrected.emplace_back("SurvivalBenefitOption", option > 0 ? QVariant::fromValue(option) : QVariant());
+        const Money sum = isConverted ? change.stored.sumAssured : change.record.sumAssured;    // The ledger makes it that of the conversion.
+        InsurePrincipal(change.stored.key, change.stored.holder, change.record.plan.PlanInternalNo, sum, batch);
+    }
+    if (isCorrected) {
         const ledger::Terms terms = TermsOf(change.record);
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
         const QString mode = change.NewMode(), before = change.stored.mode;

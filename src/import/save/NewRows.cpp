@@ -229,35 +229,6 @@ private:
         removal.Finish();
     }
 
-    // Most files don't tell it. It is no more than the plan gives such a life.
-    static Money AccidentCover(const TPolicyRecord& r)
-    {
-        const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
-        if (!r.accidentBenefit || !plan || plan->Row().AccidentDeathBenefit < 1 || plan->Row().InBuiltAccident) return {};
-        const int age = r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(INT_MAX);
-        return age < plan->traits.accident.fromAge ? Money() : std::min(r.sumAssured, plan->traits.accident.ceiling);
-    }
-
-    // Nor do they tell which benefit was chosen where a plan has several, but the premium does. One that fits none, such as with a rider, leaves the
-    // usual.
-    static Money OptionOf(const TPolicyRecord& r, int holder)
-    {
-        const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
-        if (!plan || plan->traits.extraTable != plans::ListTraits::OptionsCompared) return {};
-        plans::TPolicyDetail policy{.PlanInternalNo = r.plan.PlanInternalNo,
-                                    .HolderBirthDate = r.DOB.isValid() ? r.DOB : GetBirthDateForAges(holder),
-                                    .DOC = r.DOC,
-                                    .Term = r.term,
-                                    .PremiumPayingTerm = r.payingTerm,
-                                    .Mode = r.mode,
-                                    .SumAssured = r.sumAssured};
-        for (const plans::Option& option : plan->traits.options) {
-            policy.SurvivalBenefitOption = option.value;
-            if (const Money premium = plan->CalcPremiumWithWorking(policy); premium > 0 && premium == RoundAmount(r.premium)) return option.value;
-        }
-        return plan->traits.defaultOption;
-    }
-
     // The dues are the ledger's own, but written many at a time. A file without first unpaid premiums leaves them all open.
     ledger::Schedule ScheduleOf(const TPolicyRecord& r, const ledger::Terms& terms)
     {
@@ -274,7 +245,8 @@ private:
         const ledger::Schedule schedule = ScheduleOf(r, terms);
         const int key = batch.AddDocument("POL", r.DOC);
         const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
-        const Money option = OptionOf(r, policy.holder == none ? 0 : members[policy.holder]);
+        const int holder = policy.holder == none ? 0 : members[policy.holder];
+        const Benefits benefits = BenefitsOf(r, holder);
         // clang-format off
         batch.Add("PolicyProposal",
                   {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
@@ -282,18 +254,13 @@ private:
                    {"HolderInternalNo", member(policy.holder)}, {"ProposerInternalNo", member(policy.proposer)},
                    {"JointHolderInternalNo", member(policy.jointHolder)}, {"Nominee", r.nominee}, {"PlanInternalNo", r.plan.PlanInternalNo},
                    {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"ECS", ledger::IsCollected(r.mode)},
-                   {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(AccidentCover(r))},
-                   {"SurvivalBenefitOption", option > 0 ? Of(option) : QVariant()},
+                   {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(benefits.accidentCover)},
+                   {"SurvivalBenefitOption", benefits.option > 0 ? Of(benefits.option) : QVariant()},
                    {"Premium", Of(terms.premium)}, {"Premium2", terms.premium2 > 0 ? Of(terms.premium2) : QVariant()},
                    {"Premium2DOC", terms.premium2From}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid},
                    {"FupUpdatedOn", r.toldOn}});
         // clang-format on
-        if (const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo); plan && plan->traits.switches.FMultiMember)
-            batch.Add("PolicyProposalHolder", {{"PolicyProposalHolderInternalNo", batch.NextKey("PolicyProposalHolder")},
-                                               {"PolicyPropInternalNo", key},
-                                               {"HolderInternalNo", member(policy.holder)},
-                                               {"Relationship", "P"},
-                                               {"SumAssured", Of(r.sumAssured)}});
+        InsurePrincipal(key, holder, r.plan.PlanInternalNo, r.sumAssured, batch);
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);
         int number = 0;
         for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});

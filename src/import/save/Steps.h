@@ -12,6 +12,14 @@ std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch);
 void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, Batch& batch);
 // Where the premium falls after the first year, files tell the one that is paid by then. The sum assured goes by the first.
 ledger::Terms TermsOf(const TPolicyRecord& record);
+// What most files don't tell, but the plan, the sum and the premium do.
+struct Benefits {
+    Money accidentCover{}, option{};
+};
+Benefits BenefitsOf(const TPolicyRecord& record, int holder);    // of a new policy
+Benefits BenefitsOf(const PolicyChange& change);                 // The same, but what was entered otherwise for the former terms stays.
+// A plan for several lives covers the life assured as its principal member. Nothing is added to the members that a policy has.
+void InsurePrincipal(int policy, int holder, int plan, Money sum, Batch& batch);
 // The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, that of a
 // death on the last of all his policies, with 0.
 void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch);
