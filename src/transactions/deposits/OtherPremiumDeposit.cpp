@@ -112,7 +112,12 @@ void Check(Row d)
     Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
     Refuse(d.Int("NoOfInstallment") < 1, "Please enter the No of installments", "NoOfInstallment");
     document::RefuseNegative(d, {"LateFee", "OtherAmount"});
-    document::RefuseBeforePolicy(d, otherKey, document::monthsPaidAhead);
+    // Where the Comm. Date of a general insurance has moved on, older premiums were paid.
+    const QDate oldest = Db().Date("select min(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
+                                   "and OtherPremiumDepositInternalNo is not null",
+                                   {{"policy", d.Value(otherKey)}});
+    if (!oldest.isValid() || DateOf(d) < oldest.addMonths(-document::monthsPaidAhead))
+        document::RefuseBeforePolicy(d, otherKey, document::monthsPaidAhead);
     Refuse(d.Amount("NetAmount") <= 0 && d.Changed(otherKey), "No payment pending", otherKey);
     RefuseLaterDeposits(d);
     PayableDues dues(d);

@@ -344,6 +344,26 @@ TEST_P(OtherInsurers, HabitsOfRenewingCanBeMixed)
     }
 }
 
+// Its commencement has moved on since.
+TEST_P(OtherInsurers, TheDayOfAnOlderRenewalCanBePutRight)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Date", QDate(2022, 12, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    const int paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2023, 12, 14)}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}});
+    policy.FormShowRecord(policy.Key());
+    Fill(policy, {{"Date", QDate(2025, 12, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    for (const auto& [day, refusal] :
+         {std::pair(QDate(2025, 12, 14), ""), {QDate(2013, 12, 14), "This policy began only on 15/12/2025"}, {QDate(2023, 12, 14), ""}}) {
+        deposit.FormShowRecord(paid);
+        Fill(deposit, {{"Date", day}});
+        EXPECT_EQ(Save(deposit), refusal);
+    }
+    policy.FormShowRecord(policy.Key());
+    EXPECT_EQ(Texts(policy.Set("OtherPolicyPremium"), {"PaidDueDate"}), QStringList({"15/12/2023", "15/12/2026"}));
+}
+
 // Its first premium was paid with the policy.
 TEST_P(OtherInsurers, AReceiptOfTheFirstYearPaysNoRenewal)
 {
