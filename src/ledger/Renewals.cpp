@@ -41,4 +41,22 @@ QDate Renewals::Follow(const std::vector<Row>& paid, const std::vector<QDate>& p
     return next;
 }
 
+QString MonthsUntilAskedAgain(const QString& policy, const QString& due, const QString& day)
+{
+    return QString("case when %1.CompanyShortName = 'GIC' and %1.Mode = 'Y' and %2 = %1.LastUnPaidPremium "
+                   "then MonthsBetween(%2, %3) / 12 * 12 else 0 end")
+        .arg(policy, due, day);
+}
+
+// The new policy may have been renewed since by moving its Comm. Date on.
+QString IsRenewedByAnother(const QString& policy, const QString& due)
+{
+    return QString("exists (select 1 from OtherPolicy n join InsuranceTransaction b on b.TransactionInternalNo = n.OtherPolicyInternalNo "
+                   "where n.HolderInternalNo = %1.HolderInternalNo and n.CompanyShortName = %1.CompanyShortName and n.PlanName = %1.PlanName "
+                   "and n.OtherPolicyInternalNo <> %1.OtherPolicyInternalNo and b.Date >= AddDays(%2, -%3) "
+                   "and abs(DaysBetween(AddMonths(%2, (MonthsBetween(%2, b.Date) + 6) / 12 * 12), b.Date)) <= %3)")
+        .arg(policy, due)
+        .arg(paidEarly);
+}
+
 }

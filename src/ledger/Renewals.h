@@ -34,4 +34,10 @@ private:
     QDate begun, ownEnd;
 };
 
+// For a query on other insurers' policies under that name, each with a due that wasn't renewed: how many months later its reminder has come back by a
+// day, as it does each year,
+QString MonthsUntilAskedAgain(const QString& policy, const QString& due, const QString& day);
+// and the condition that the renewal was entered as a new policy, since the insurer had given it another number.
+QString IsRenewedByAnother(const QString& policy, const QString& due);
+
 }
