@@ -5,6 +5,7 @@
 #include "core/PolicyStatus.h"
 #include "home/HomeList.h"
 #include "ledger/Loans.h"
+#include "ledger/Renewals.h"
 #include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
 #include "plans/premium/Commission.h"
@@ -52,15 +53,7 @@ const Colour late{LateColour}, veryLate{LateColour, true};
 // from front to back, once.
 QString Premiums()
 {
-    // A general insurance that wasn't renewed comes back each year with the renewal of that year.
-    const QString monthsMissed = "case when o.CompanyShortName = 'GIC' and o.Mode = 'Y' and u.DueDate = o.LastUnPaidPremium "
-                                 "then MonthsBetween(u.DueDate, :to) / 12 * 12 else 0 end";
-    // It does not where the renewal was entered as a new policy, since the insurer had given it another number.
-    const QString isReplaced =
-        "exists (select 1 from OtherPolicy n join InsuranceTransaction b on b.TransactionInternalNo = n.OtherPolicyInternalNo "
-        "where n.HolderInternalNo = o.HolderInternalNo and n.CompanyShortName = o.CompanyShortName and n.PlanName = o.PlanName "
-        "and n.OtherPolicyInternalNo <> o.OtherPolicyInternalNo "
-        "and b.Date between AddMonths(u.DueDate, -2) and AddMonths(u.DueDate, 6))";
+    const QString monthsMissed = ledger::MonthsUntilAskedAgain("o", "u.DueDate", ":to");
     return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
@@ -82,7 +75,7 @@ QString Premiums()
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate <= :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
         and :onlyLic = 0 and o.Mode <> 'S' and (u.DueDate >= :from or not )" +
-                           isReplaced + ") and o.HolderInternalNo not in " + peopleWhoDied,
+                           ledger::IsRenewedByAnother("o", "u.DueDate") + ") and o.HolderInternalNo not in " + peopleWhoDied,
                        "where d.DueDate between :from and :to and (:ownAgencies = 0 or a.AgencyName <> 'Others') "
                        "and (d.Conversions > 0 or (d.ShortMode <> 'S' and "
                        "(:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))))" +

@@ -28,10 +28,6 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies);
 bool IsGeneralInsurance(Row otherPolicy);
 // From this day on, only renewals fall due and no premium of the paying term. It is three days early, since a month's end may cut the day of a due.
 QDate OwnPremiumsEnd(QDate commencement, int payingYears);
-// The renewal of such a policy that is paid on a day, where `due` is the first one open. What wasn't renewed in time has ended: a payment of a year
-// later is for the year that begins then, and not for the one that was missed. The paid due keeps the date of the missed year, which is found again
-// when the day of the deposit is put right.
-QDate RenewalPaid(QDate due, QDate paidOn);
 
 // The status letter: a closing claim's, else by dates. Written for all policies, or for some.
 void SetStatus(Database& db);

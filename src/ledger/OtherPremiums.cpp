@@ -1,5 +1,6 @@
 #include "core/Modes.h"
 #include "ledger/Records.h"
+#include "ledger/Renewals.h"
 
 namespace ledger {
 namespace {
@@ -15,48 +16,50 @@ QDate FirstDueWithout(Row policy, const std::vector<Row>& deposits, size_t paid)
     return next.addMonths(-int(paid) * GetModeMonths(mode));
 }
 
+// The due of a renewal goes with its deposit, unless it is open again: with a later one paid, or the commencement moved on, it isn't.
+void DropDeletedRenewals(const Renewals& renewals, const std::vector<Row>& deposits, Belongings& dues, std::vector<Row>& rows)
+{
+    const auto isPaid = [&](Row due) {
+        return std::ranges::any_of(
+            deposits, [&](Row deposit) { return deposit.Int("OtherPremiumDepositInternalNo") == due.Int("OtherPremiumDepositInternalNo"); });
+    };
+    for (size_t i = rows.size(); i-- > 0;) {
+        const Row due = rows[i];
+        if (!due.Has("OtherPremiumDepositInternalNo") || isPaid(due) || renewals.IsOwnPremium(due.Date("DueDate"))) continue;
+        if (!renewals.IsOfCommencement(due.Date("DueDate")) && std::none_of(rows.begin() + int(i), rows.end(), isPaid)) continue;
+        if (i + 1 < rows.size() && isPaid(rows[i + 1])) rows[i + 1]["DueDate"] = due.Value("DueDate");
+        dues.Remove(due);
+        rows.erase(rows.begin() + int(i));
+    }
+}
+
 // A general insurer's policy is renewed year after year: once its own premiums are paid, that of the next year falls due on the day of its reminder.
 void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& dues, std::vector<Row>& rows)
 {
     const QString mode = policy.Text("Mode");
     if (!IsGeneralInsurance(policy) || mode == "P" || !GetModeMonths(mode)) return;
-    size_t paid = 0;
-    for (const Row& deposit : deposits) paid += size_t(deposit.Int("NoOfInstallment"));
+    std::vector<QDate> paidOn;
+    for (const Row& deposit : deposits) paidOn.insert(paidOn.end(), size_t(deposit.Int("NoOfInstallment")), deposit.Date("Date"));
+    const size_t paid = paidOn.size();
+    const Renewals renewals(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
+    if (Renewals::AreOf(policy)) DropDeletedRenewals(renewals, deposits, dues, rows);
     const QDate end = OwnPremiumsEnd(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
-    const auto isRenewal = [&](Row due) { return end.isValid() && due.Date("DueDate") >= end; };
-    for (; rows.size() > paid + 1 && isRenewal(rows.back()); rows.pop_back()) dues.Remove(rows.back());
-    QDate lastPaidOn;
-    for (const Row& deposit : deposits) lastPaidOn = std::max(lastPaidOn, deposit.Date("Date"));
-    const auto nextAfter = [&](Row due) {
-        return AddOneInstalment(mode, mode == "Y" ? RenewalPaid(due.Date("DueDate"), lastPaidOn) : due.Date("DueDate"));
-    };
-    // The day of the deposit may have been put right.
-    if (paid && rows.size() == paid + 1 && isRenewal(rows.back())) rows.back()["DueDate"] = nextAfter(rows[paid - 1]);
+    for (; rows.size() > paid + 1 && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
     while (rows.size() <= paid) {
-        const QDate day = rows.empty()          ? FirstDueWithout(policy, deposits, paid)
-                          : rows.size() == paid ? nextAfter(rows.back())
-                                                : AddOneInstalment(mode, rows.back().Date("DueDate"));
+        const QDate day = rows.empty() ? FirstDueWithout(policy, deposits, paid) : AddOneInstalment(mode, rows.back().Date("DueDate"));
         if (!day.isValid()) return;
         rows.push_back(dues.Add({{"OtherPolicyInternalNo", policy.Value("OtherPolicyInternalNo")},
                                  {"OtherPolicyPremiumInternalNo", dues.Base().GetNextId("OtherPolicyPremium")},
                                  {"DueDate", day},
                                  {"Premium", policy.Value("Premium")}}));
     }
+    if (paid && Renewals::AreOf(policy)) rows[paid]["DueDate"] = renewals.Follow({rows.begin(), rows.begin() + int(paid)}, paidOn);
 }
 }
 
 bool IsGeneralInsurance(Row policy) { return policy.Text("CompanyShortName") == "GIC"; }
 
 QDate OwnPremiumsEnd(QDate commencement, int payingYears) { return commencement.addYears(payingYears).addDays(-3); }
-
-QDate RenewalPaid(QDate due, QDate paidOn)
-{
-    constexpr int paidEarly = 45;    // as many days as the home page looks ahead
-    QDate renewal = due;
-    if (due.isValid() && paidOn.isValid())
-        for (int years = 1; due.addYears(years) <= paidOn.addDays(paidEarly); ++years) renewal = due.addYears(years);
-    return renewal;
-}
 
 void PostOtherPremiums(Database& db, const Keys& otherPolicies)
 {
@@ -72,9 +75,10 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
                 const Row policy = policies->At(i);
                 const int key = policy.Int("OtherPolicyInternalNo");
                 std::vector<Row> rows = byDate(dues->Of(key), "DueDate");
-                FollowRenewals(policy, deposits->Of(key), *dues, rows);
+                const std::vector<Row> paidBy = byDate(deposits->Of(key), "Date");
+                FollowRenewals(policy, paidBy, *dues, rows);
                 auto due = rows.begin();
-                for (const Row& deposit : byDate(deposits->Of(key), "Date"))
+                for (const Row& deposit : paidBy)
                     for (int n = deposit.Int("NoOfInstallment"); n > 0 && due != rows.end(); --n, ++due)
                         (*due)["OtherPremiumDepositInternalNo"] = deposit.Value("OtherPremiumDepositInternalNo");
                 if (due != rows.end())

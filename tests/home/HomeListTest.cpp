@@ -252,8 +252,11 @@ TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
     // Some agents enter each renewal as a new policy, since the insurer gives it another number.
     AddDocument(10, {2022, 6, 22}, "OTP");
     Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", 10}, {"CompanyShortName", "GIC"}, {"HolderInternalNo", 1}});
-    for (const auto& [day, plan, listed] :
-         {std::tuple(QDate(2022, 6, 22), "Health", "GIC"), {QDate(2021, 9, 1), "Motor", "GIC"}, {QDate(2022, 6, 22), "Motor", ""}}) {
+    for (const auto& [day, plan, listed] : {std::tuple(QDate(2022, 6, 22), "Health", "GIC"),
+                                            {QDate(2021, 9, 1), "Motor", "GIC"},
+                                            {QDate(2022, 10, 20), "Motor", "GIC"},    // his second car
+                                            {QDate(2022, 6, 22), "Motor", ""},
+                                            {QDate(2023, 6, 1), "Motor", ""}}) {    // after a year without, or moved on since
         db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = 10", {{"day", day}});
         db->Run("update OtherPolicy set PlanName = :plan where OtherPolicyInternalNo = 10", {{"plan", plan}});
         EXPECT_EQ(Due({"PolicyNo"}, {{"Due", 15}}).join('|'), listed) << plan << ' ' << qPrintable(Shown(day));

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "core/Modes.h"
 #include "ledger/Follow.h"
+#include "ledger/Renewals.h"
 #include "lines/Checks.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/Declined.h"
@@ -42,35 +43,30 @@ void FollowCompany(Row p)
     if (p.IsNew() && p.Woke("CompanyShortName")) FillIn(p, "AgencyInternalNo", agencies.size() == 1 ? agencies.front().second : QVariant());
 }
 
-// A general insurer's policy is renewed on the day of its commencement, also where renewals are deposited. They stay in their years, as some agents
-// move the commencement on with each renewal. If its year was wrong, theirs were, too: each deposit paid the premium nearest to its day. A
-// reminder on another day was typed.
+ledger::Renewals RenewalsOf(Row p) { return {Commencement(p), p.Int("PremiumPayiTerm")}; }
+
+// The renewals that were paid, and the next one, follow a commencement that is put right or moves on. Those on another day were typed.
 void MoveRenewals(Row p)
 {
     const QDate before = p.In("InsuranceTransaction").Before("Date").toDate(), now = Commencement(p);
     if (!before.isValid() || !now.isValid()) return;
+    const ledger::Renewals renewals = RenewalsOf(p);
+    const auto storedDue = [](Row due) { return due.Before("DueDate").toDate(); };
+    const auto isOn = [](QDate due, QDate day) { return std::abs(due.daysTo(day)) <= 1; };    // 28 February stands for the 29th
     std::vector<Row> paid = p.Lines("OtherPolicyPremium").Rows();
     std::erase_if(paid, [](Row due) { return !due.Has(depositKey); });
-    const auto storedDue = [](Row due) { return due.Before("DueDate").toDate(); };
-    std::ranges::stable_sort(paid, std::greater(), storedDue);
-    const auto yearsOff = [&](Row due) {
-        const QDate paidOn = due.Date("DepositDate"), day = ledger::MovedIn("Y", storedDue(due), before, now);
-        const int most = ledger::MonthsSkipped("Y", before, now) / 12;
-        return paidOn.isValid() ? std::clamp(GetNearestDueDate("Y", day, paidOn).year() - day.year(), std::min(most, 0), std::max(most, 0)) : 0;
-    };
-    int years = paid.empty() ? 0 : yearsOff(paid[0]);
-    const QDate paidOn = paid.empty() ? QDate() : paid[0].Date("DepositDate");
-    const auto moved = [&](QDate due) { return now == before ? due : ledger::MovedIn("Y", due.addYears(years), before, now); };
-    const auto isOnItsDay = [&](QDate due) { return due.isValid() && ledger::IsDueIn("Y", due, before); };
-    if (const QDate next = p.Before("LastUnPaidPremium").toDate(); isOnItsDay(next)) {
-        const bool isRenewal = next >= ledger::OwnPremiumsEnd(before, p.Int("PremiumPayiTerm"));    // Else an own premium is open.
-        p["LastUnPaidPremium"] =
-            isRenewal && now != before && paidOn.isValid() ? ledger::RenewalPaid(moved(storedDue(paid[0])), paidOn).addYears(1) : moved(next);
-    }
+    std::ranges::stable_sort(paid, {}, storedDue);
+    std::vector<QDate> paidOn;
     for (const Row& due : paid) {
-        years = std::min(years, yearsOff(due));    // Before a year that was missed, the dues were in their years.
-        if (isOnItsDay(storedDue(due))) due["DueDate"] = moved(storedDue(due));
+        QDate day = storedDue(due);
+        paidOn.push_back(due.Date("DepositDate"));
+        if (now != before && isOn(day, before.addYears(1)) && !renewals.IsOfCommencement(paidOn.back()))
+            day = now.addYears(1);
+        else if (now != before && isOn(day, GetNearestDueDate("Y", before, day)))
+            day = GetNearestDueDate("Y", now, day);
+        due["DueDate"] = day;
     }
+    p["LastUnPaidPremium"] = now == before || paid.empty() ? p.Before("LastUnPaidPremium") : renewals.Follow(paid, paidOn);
 }
 
 // Only general insurers' policies have premiums behind the paying term.
@@ -92,7 +88,8 @@ void DropRenewals(Row p)
 void AskOfPaidRenewals(Row p)
 {
     if (p.Before("CompanyShortName") != "GIC" || IsGeneralInsurance(p)) return;
-    if (std::ranges::any_of(p.Lines("OtherPolicyPremium").Rows(), [&](Row due) { return due.Has(depositKey) && IsRenewal(p, due); }) &&
+    if (std::ranges::any_of(p.Lines("OtherPolicyPremium").Rows(),
+                            [&](Row due) { return due.Has(depositKey) && (IsRenewal(p, due) || p.Int("PremiumPayiTerm") == 1); }) &&
         !ask->MayLose("A renewal of this general insurance was paid. With another company no further premium falls due, unless you delete its "
                       "Premium Deposit first. Do you want to save the record all the same?"))
         throw Abort{};
@@ -105,7 +102,7 @@ void FollowGeneralInsurance(Row p)
     const bool wasGeneral = p.Bit("IsGeneral");
     p["IsGeneral"] = IsGeneralInsurance(p);
     if (p.Has("PaidPremiums")) {
-        if (IsGeneralInsurance(p) && p.Text("Mode") == "Y" && p.Woke(date)) MoveRenewals(p);
+        if (ledger::Renewals::AreOf(p) && p.Woke(date)) MoveRenewals(p);
         if (wasGeneral && !IsGeneralInsurance(p)) DropRenewals(p);
         return;
     }
@@ -169,10 +166,9 @@ void RebuildDues(Row p)
 // Where a year was missed, the day of the deposit tells which renewal it paid.
 void ShowPaidRenewals(Row p)
 {
-    const bool isRenewed = IsGeneralInsurance(p) && p.Text("Mode") == "Y";
     for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) {
         const QDate day = due.Date("DueDate");
-        due["PaidDueDate"] = isRenewed && IsRenewal(p, due) ? ledger::RenewalPaid(day, due.Date("DepositDate")) : day;
+        due["PaidDueDate"] = ledger::Renewals::AreOf(p) ? RenewalsOf(p).Paid(day, due.Date("DepositDate")) : day;
     }
 }
 }

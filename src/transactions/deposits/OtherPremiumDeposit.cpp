@@ -3,7 +3,7 @@
 #include "core/Modes.h"
 #include "core/SmsRequest.h"
 #include "ledger/Deletes.h"
-#include "ledger/Ledger.h"
+#include "ledger/Renewals.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
@@ -21,24 +21,24 @@ const Codes payments{{"Both", 3}, {"Cash", 1}, {"Cheque", 2}};
 // The dues that a deposit can pay, by date: the unpaid ones and those that it pays already.
 struct PayableDues : RecordSet {
     explicit PayableDues(Row d)
-        : RecordSet(Db(), "select u.DueDate, u.Premium, u.OtherPremiumDepositInternalNo, p.Mode, p.CompanyShortName from OtherPolicyPremium u "
-                          "join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
+        : RecordSet(Db(), "select u.DueDate, u.Premium, u.OtherPremiumDepositInternalNo, p.Mode, p.CompanyShortName, p.PremiumPayiTerm, t.Date "
+                          "from OtherPolicyPremium u join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
+                          "join InsuranceTransaction t on t.TransactionInternalNo = p.OtherPolicyInternalNo "
                           "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
     {
         Open({{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}});
-        if (Count() && ledger::IsGeneralInsurance(At(0)) && At(0).Text("Mode") == "Y")
-            FollowDay(DateOf(d), d.In("InsuranceTransaction").Before("Date").toDate());
+        if (Count() && ledger::Renewals::AreOf(At(0))) FollowDay(DateOf(d), d.In("InsuranceTransaction").Before("Date").toDate());
     }
     // The renewal that a general insurance owes goes by the day of the deposit. A stored deposit has paid it, and leaves the one after it open.
     void FollowDay(QDate day, QDate before)
     {
         const Row open = At(Count() - 1), paid = Count() > 1 ? At(Count() - 2) : Row();
-        const auto paidOn = [&](QDate date) { return ledger::RenewalPaid(paid.Date("DueDate"), date); };
+        const ledger::Renewals renewals(open.Date("Date"), open.Int("PremiumPayiTerm"));
         if (!paid.Has(ownKey)) {
-            open["DueDate"] = ledger::RenewalPaid(open.Date("DueDate"), day);
-        } else if (open.Date("DueDate") == paidOn(before).addYears(1)) {    // else later deposits have paid more
-            paid["DueDate"] = paidOn(day);
-            open["DueDate"] = paid.Date("DueDate").addYears(1);
+            open["DueDate"] = renewals.Paid(open.Date("DueDate"), day);
+        } else if (const QDate asked = paid.Date("DueDate"); open.Date("DueDate") == renewals.After(asked, before)) {    // else later ones paid more
+            paid["DueDate"] = renewals.Paid(asked, day);
+            open["DueDate"] = renewals.After(asked, day);
         }
     }
     QDate FirstUnpaid() { return Find({{ownKey, QVariant()}}).Date("DueDate"); }
@@ -112,7 +112,12 @@ void Check(Row d)
     Refuse(!DateOf(d).isValid(), "Deposit Date must have a value", date);
     Refuse(d.Int("NoOfInstallment") < 1, "Please enter the No of installments", "NoOfInstallment");
     document::RefuseNegative(d, {"LateFee", "OtherAmount"});
-    document::RefuseBeforePolicy(d, otherKey, document::monthsPaidAhead);
+    // Where the Comm. Date of a general insurance has moved on, older premiums were paid.
+    const QDate oldest = Db().Date("select min(DueDate) from OtherPolicyPremium where OtherPolicyInternalNo = :policy "
+                                   "and OtherPremiumDepositInternalNo is not null",
+                                   {{"policy", d.Value(otherKey)}});
+    if (!oldest.isValid() || DateOf(d) < oldest.addMonths(-document::monthsPaidAhead))
+        document::RefuseBeforePolicy(d, otherKey, document::monthsPaidAhead);
     Refuse(d.Amount("NetAmount") <= 0 && d.Changed(otherKey), "No payment pending", otherKey);
     RefuseLaterDeposits(d);
     PayableDues dues(d);

@@ -264,7 +264,10 @@ TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
     EXPECT_EQ(Save(policy), "");
     const int key = policy.Key().toInt();
     const int paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 10, 14)}, {otherKey, key}, {"NoOfInstallment", 1}});
-    const QString dues = "select DueDate from OtherPolicyPremium order by DueDate";
+    const auto dues = [&] {
+        policy.FormShowRecord(key);
+        return Texts(policy.Set("OtherPolicyPremium"), {"PaidDueDate"});
+    };
     for (const auto& [day, first, next] : {std::tuple(QDate(2024, 10, 25), "25/10/2025", "25/10/2026"),
                                            {QDate(2024, 8, 31), "31/08/2025", "31/08/2026"},
                                            {QDate(2023, 8, 31), "31/08/2025", "31/08/2026"},
@@ -273,14 +276,14 @@ TEST_P(OtherInsurers, RenewalsFollowACorrectedCommencement)
         Fill(policy, {{"Date", QDate(2024, 2, 29)}});
         EXPECT_EQ(Texts(Fill(policy, {{"Date", day}}), {"LastUnPaidPremium"}), next);
         EXPECT_EQ(Save(policy), "");
-        EXPECT_EQ(Stored(dues), QStringList({first, next}));
+        EXPECT_EQ(dues(), QStringList({first, next}));
         EXPECT_EQ(Stored("select LastUnPaidPremium from OtherPolicy"), QStringList(next));
     }
     policy.FormShowRecord(key);
     Fill(policy, {{"Date", QDate(2024, 10, 25)}});
     EXPECT_EQ(Save(policy), "");
     EXPECT_EQ(Delete(OtherPremiumDeposit(), paid), "");
-    EXPECT_EQ(Stored(dues), QStringList("25/10/2025"));
+    EXPECT_EQ(dues(), QStringList("25/10/2025"));
 }
 
 // The day of the deposit tells which year's renewal it paid, whether the year of the commencement was a slip or the agent moves it on.
@@ -303,6 +306,102 @@ TEST_P(OtherInsurers, ACorrectedYearAsksForNoRenewalThatWasPaid)
         EXPECT_EQ(Stored("select LastUnPaidPremium from OtherPolicy order by OtherPolicyInternalNo desc limit 1"), QStringList(next))
             << qPrintable(FormatDate(right));
     }
+}
+
+// Each renewal is entered as a deposit, or the commencement moves on, or both, and some years are left out. After each step the reminder is that of
+// the year after the last insurance.
+TEST_P(OtherInsurers, HabitsOfRenewingCanBeMixed)
+{
+    using Step = std::pair<const char*, QDate>;
+    const std::vector<std::vector<std::pair<Step, int>>> histories{
+        {{{"deposit", {2025, 12, 14}}, 2026}, {{"moved", {2026, 12, 15}}, 2027}},
+        {{{"deposit", {2024, 12, 14}}, 2025}, {{"moved", {2026, 12, 15}}, 2027}, {{"deposit", {2026, 12, 16}}, 2027}},
+        {{{"moved", {2024, 12, 15}}, 2025},
+         {{"deposit", {2024, 12, 20}}, 2025},
+         {{"deposit", {2025, 12, 1}}, 2026},
+         {{"deposit", {2026, 12, 20}}, 2027}},
+        {{{"deposit", {2023, 12, 17}}, 2024},
+         {{"deposit", {2025, 12, 15}}, 2026},
+         {{"moved", {2025, 12, 15}}, 2026},
+         {{"moved", {2023, 12, 15}}, 2026}},
+        {{{"deposit", {2024, 10, 1}}, 2025}, {{"moved", {2024, 12, 15}}, 2025}, {{"deposit", {2026, 11, 20}}, 2027}}};
+    for (size_t i = 0; i < histories.size(); ++i) {
+        Begin(policy, Usual("GIC", qPrintable(QString::number(i))));
+        Fill(policy, {{"Date", QDate(2023, 12, 15)}});
+        EXPECT_EQ(Save(policy), "");
+        const QVariant key = policy.Key();
+        for (const auto& [step, next] : histories[i]) {
+            if (*step.first == 'd') {
+                Add(OtherPremiumDeposit(), {{"Date", step.second}, {otherKey, key}, {"NoOfInstallment", 1}});
+            } else {
+                policy.FormShowRecord(key);
+                EXPECT_EQ(Fill(policy, {{"Date", step.second}}).Date("LastUnPaidPremium"), QDate(next, 12, 15));
+                EXPECT_EQ(Save(policy), "");
+            }
+            policy.FormShowRecord(key);
+            EXPECT_EQ(policy.Set().Current().Date("LastUnPaidPremium"), QDate(next, 12, 15)) << i << ' ' << qPrintable(FormatDate(step.second));
+        }
+    }
+}
+
+// Its commencement has moved on since.
+TEST_P(OtherInsurers, TheDayOfAnOlderRenewalCanBePutRight)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Date", QDate(2022, 12, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    const int paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2023, 12, 14)}, {otherKey, policy.Key()}, {"NoOfInstallment", 1}});
+    policy.FormShowRecord(policy.Key());
+    Fill(policy, {{"Date", QDate(2025, 12, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    for (const auto& [day, refusal] :
+         {std::pair(QDate(2025, 12, 14), ""), {QDate(2013, 12, 14), "This policy began only on 15/12/2025"}, {QDate(2023, 12, 14), ""}}) {
+        deposit.FormShowRecord(paid);
+        Fill(deposit, {{"Date", day}});
+        EXPECT_EQ(Save(deposit), refusal);
+    }
+    policy.FormShowRecord(policy.Key());
+    EXPECT_EQ(Texts(policy.Set("OtherPolicyPremium"), {"PaidDueDate"}), QStringList({"15/12/2023", "15/12/2026"}));
+}
+
+// Its first premium was paid with the policy.
+TEST_P(OtherInsurers, AReceiptOfTheFirstYearPaysNoRenewal)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Date", QDate(2026, 2, 5)}});
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Texts(Begin(deposit, {{"Date", QDate(2026, 2, 6)}, {otherKey, policy.Key()}}), {"FUP", "NoOfInstallment"}), "05/02/2026 1");
+    EXPECT_EQ(Save(deposit), "");
+    const auto paid = [&] {
+        policy.FormShowRecord(policy.Key());
+        return Texts(policy.Set("OtherPolicyPremium"), {"PaidDueDate", "DepositDate"});
+    };
+    EXPECT_EQ(paid(), QStringList({"05/02/2026 06/02/2026", "05/02/2027 "}));
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), deposit.Key().toInt()), "");
+    EXPECT_EQ(paid(), QStringList("05/02/2027 "));
+}
+
+TEST_P(OtherInsurers, RenewalsKeepTheirPremiumsWithoutAnEarlierDeposit)
+{
+    Begin(policy, Usual("GIC"));
+    Fill(policy, {{"Date", QDate(2022, 12, 15)}});
+    EXPECT_EQ(Save(policy), "");
+    const int key = policy.Key().toInt();
+    std::vector<int> deposits;
+    for (const auto& [year, premium] : {std::pair(2023, 1'000), {2024, 1'300}, {2025, 1'500}}) {
+        policy.FormShowRecord(key);
+        Fill(policy, {{"Premium", premium}});
+        EXPECT_EQ(Save(policy), "");
+        deposits.push_back(Add(OtherPremiumDeposit(), {{"Date", QDate(year, 12, 14)}, {otherKey, key}, {"NoOfInstallment", 1}}));
+    }
+    const auto paid = [&] {
+        policy.FormShowRecord(key);
+        return Texts(policy.Set("OtherPolicyPremium"), {"PaidDueDate", "Premium"});
+    };
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), deposits[0]), "");
+    EXPECT_EQ(paid(), QStringList({"15/12/2024 1300", "15/12/2025 1500", "15/12/2026 1500"}));
+    for (const int later : {deposits[2], deposits[1]}) EXPECT_EQ(Delete(OtherPremiumDeposit(), later), "");
+    EXPECT_EQ(paid().value(0).section(' ', 0, 0), "15/12/2023");
 }
 
 // A motor policy may be sold for three years. Its own premiums come first.
