@@ -228,6 +228,7 @@ TEST_F(RecentPlans, APolicyThatWasKeptUpHasItsWholeCoverForLife)
         EXPECT_GT(CalcCoverInAll(*plan, paid), 0) << no;
         EXPECT_EQ(CalcCoverInAll(*plan, owing), CalcCoverInAll(*plan, paid)) << no;
         EXPECT_EQ(plan->CalcSpecialSurrenderValue(owing), plan->CalcSpecialSurrenderValue(paid)) << no;
+        EXPECT_EQ(plan->CalcLoanAmount(owing), plan->CalcLoanAmount(paid)) << no;
         paid.AsOnDate = owing.AsOnDate = paid.DOC.addYears(70);
         paid.LoyaltyRate = owing.LoyaltyRate = 50;
         EXPECT_EQ(plan->CalcMaturityValue(owing), plan->CalcMaturityValue(paid)) << no << " at the age of 100";
