@@ -103,7 +103,14 @@ void RenewWaivers(PlanLine& line)
 
 PlanLine AtFormerAge(PlanLine line, const BirthDates& former)
 {
-    if (const auto born = former.find(line.HolderInternalNo); born != former.end()) line.HolderBirthDate = born->second;
+    const auto giveBack = [&](int person, QDate& birthDate) {
+        if (const auto born = former.find(person); born != former.end()) birthDate = born->second;
+    };
+    giveBack(line.HolderInternalNo, line.HolderBirthDate);
+    giveBack(line.JointHolderInternalNo, line.JointHolderBirthDate);
+    giveBack(line.ProposerInternalNo, line.ProposerBirthDate);
+    for (plans::TRider& rider : line.Riders) giveBack(rider.HolderInternalNo, rider.HolderBirthDate);
+    for (plans::THolderDetail& member : line.Members) giveBack(member.HolderInternalNo, member.BirthDate);
     return line;
 }
 

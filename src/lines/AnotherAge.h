@@ -17,7 +17,7 @@ struct TypedTerms {
 // Terms that were typed come back where it does. The price is still the former one. An accident cover that was not chosen is the largest again.
 // A bonus rate that was declared for the `former` birth date was not chosen.
 void FitToAge(PlanLine& line, const BirthDates& former, bool keepsAccidentCover = true, const TypedTerms& typed = {});
-// The line as it was for the holder's former birth date.
+// The line as it was for the former birth dates of all its lives, those under its riders among them.
 PlanLine AtFormerAge(PlanLine line, const BirthDates& former);
 // Gives each waiver of premiums the terms and the sum that it has for the proposer's age now. Tells the user if he can't have it.
 void RenewWaivers(PlanLine& line);

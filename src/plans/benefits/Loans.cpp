@@ -67,7 +67,7 @@ Money TDMPlan::CalcLoanAmount(const BenefitArgs& args, Working& working) const
 Money TDMPlan::CalcLoanOn(const BenefitArgs& args, Money value) const
 {
     const Loan& rule = traits.loan;
-    Money loan = Percent(value, GetLoanPercent(args));
+    Money loan = Percent(value, GetLoanPercent(SettledAtEnd(args, traits)));
     if (rule.wholeRupees) loan = RoundAmount(loan);
     if (rule.step > 0) loan = ToNearest(loan, rule.step);
     if (loan <= rule.least) return {};

@@ -221,13 +221,17 @@ TEST_F(RecentPlans, APaidUpPolicyKeepsItsShareOfTheCoverForLife)
 TEST_F(RecentPlans, APolicyThatWasKeptUpHasItsWholeCoverForLife)
 {
     AddRows("Surrender", {"FactorTable\tPolicyTerm\tDuration\tSurrenderFactor", "2A\t52\t10\t33", "2A\t53\t10\t33"});
-    for (const int no : {149, 179, 815, 841}) {
+    for (const int no : {149, 178, 179, 815, 841}) {
         const auto plan = MakePlan(no);
         BenefitArgs paid = After({no, 30, 20, 20, "Q", 2'00'000}, 240 + 30), owing = paid;
         owing.FUP = paid.DOC.addMonths(240 - 3);
         EXPECT_GT(CalcCoverInAll(*plan, paid), 0) << no;
         EXPECT_EQ(CalcCoverInAll(*plan, owing), CalcCoverInAll(*plan, paid)) << no;
         EXPECT_EQ(plan->CalcSpecialSurrenderValue(owing), plan->CalcSpecialSurrenderValue(paid)) << no;
+        EXPECT_EQ(plan->CalcLoanAmount(owing), plan->CalcLoanAmount(paid)) << no;
+        paid.AsOnDate = owing.AsOnDate = paid.DOC.addYears(70);
+        paid.LoyaltyRate = owing.LoyaltyRate = 50;
+        EXPECT_EQ(plan->CalcMaturityValue(owing), plan->CalcMaturityValue(paid)) << no << " at the age of 100";
     }
 }
 

@@ -500,6 +500,39 @@ TEST_P(GoalDialogs, ProposeOtherPlansWhereTheRightBirthDateRulesOneOut)
     }
 }
 
+// His own cover ends at 65 at the latest, and the term rider beside it goes by his age, too.
+TEST_P(GoalDialogs, KeepNoCoverOfThePayerThatHisRightBirthDateRulesOut)
+{
+    sample::LoadTariff(*db);
+    const auto bornAt = [](int age) { return Today().addYears(-age).addDays(-20); };
+    std::unique_ptr<EntityModule> module;
+    int payer = 0;
+    const auto enter = [&](int age, int years, bool hasRider) {
+        module = Entered(18, 25, "Amount", 2'00'000);
+        const Row entry = module->Set().Current();
+        entry["SecondInternalNo"] = payer = AddMember("Payer", bornAt(age));
+        entry["IncludeTermRider"] = hasRider;
+        entry["BenefitStartTerm"] = years;
+    };
+    const auto saved = [&](const auto& opens) {    // What it costs, or why it can't be saved.
+        const QString why = RefusalOf([&] {
+            opens();
+            module->FormSave();
+        });
+        return why.isEmpty() ? GetPremiumWithTax(ReadProposal(module->Set().Current())).ToText() : why;
+    };
+    for (const bool hasRider : {true, false})
+        for (const auto& [age, rightAge, years] : {std::tuple{30, 35, 25}, {40, 50, 15}, {40, 41, 25}}) {
+            const QString former = saved([&] { enter(age, years, hasRider); });
+            db->Run("update Member set BirthDate = :born where MemberInternalNo = :payer", {{"born", bornAt(rightAge)}, {"payer", payer}});
+            db->Tell({"Member"});
+            const QString now = saved([&] { module->FormShowRecord(module->Key()); });
+            const QString tooOld = "Proposer Age at the time of Maturity of Policy Cannot be more than 65 years";
+            EXPECT_EQ(now, rightAge + years > 65 ? tooOld : saved([&] { enter(rightAge, years, hasRider); })) << hasRider << ' ' << rightAge;
+            EXPECT_NE(now, former);
+        }
+}
+
 // The second plan has used up what the first one's limit leaves, which was no matter when they were proposed.
 TEST_P(GoalDialogs, KeepTheirAccidentCoverWhenABirthDateIsPutRight)
 {

@@ -83,7 +83,8 @@ PlanTraits Plan149()
 
 Money WholeLifeEndowment::CalcMaturityValue(const BenefitArgs& args) const
 {
-    const Timeline t(args, traits);
+    const bool isLater = args.AsOnDate > args.DOC.addYears(args.Term);
+    const Timeline t(isLater ? SettledAtEnd(args, traits) : args, traits);
     if (!t.IsInForce()) return t.years == args.Term ? CalcPaidUpValue(args) : Money();
     if (args.AsOnDate == t.premiumsEnd) {
         BenefitArgs paid = args;
