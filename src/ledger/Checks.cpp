@@ -13,18 +13,21 @@ bool AnyTouched(Row row, std::initializer_list<const char*> columns)
 QVariantList Policies(Row document) { return {document.Value("PolicyPropInternalNo"), document.Before("PolicyPropInternalNo")}; }
 
 // Refuses the change because of these deposits. They are to be deleted first, the latest before the others.
-void RefuseBecauseOf(QSqlQuery deposits, const QString& document, const QString& done)
+void RefuseBecauseOf(QSqlQuery deposits, const QString& why)
 {
     QStringList days;
     while (deposits.next()) days << FormatDate(Normal(Type::Date, deposits.value(0)).toDate());
-    if (!days.isEmpty())
-        throw DatabaseError{"More Premiums have been entered after this Date. So this " + document + " cannot be " + done +
-                            ". Please delete the Premium Deposit first: " + days.join(", ")};
+    if (!days.isEmpty()) throw DatabaseError{why + ": " + days.join(", ")};
 }
+
+void RefuseBecauseOf(QSqlQuery deposits, const QString& document, const QString& done)
+{
+    RefuseBecauseOf(std::move(deposits), "More Premiums have been entered after this Date. So this " + document + " cannot be " + done +
+                                             ". Please delete the Premium Deposit first");
 }
 
 // It paid instalments of the mode of its day. Once premiums were paid in another mode, it can't pay others.
-void CheckDeposit(Database& db, Row deposit, Row)
+void CheckMode(Database& db, Row deposit)
 {
     const auto paid = [&](const QVariant& type, const QVariant& bounced, const QVariant& instalments) {
         return type == "P" && bounced.isNull() ? instalments.toInt() : 0;
@@ -42,6 +45,43 @@ void CheckDeposit(Database& db, Row deposit, Row)
                "and c.ConversionInternalNo > :key and d.PremiumDepositInternalNo > c.ConversionInternalNo order by t.Date desc",
                {{"policies", Policies(deposit)}, {"key", deposit.Value("PremiumDepositInternalNo")}}),
         "Premium Deposit", gone ? "deleted" : "changed");
+}
+
+// What is paid in its place would get the price of the premiums that the later deposits were for. A cheque that came back makes them move on as well,
+// but its deposit tells that they did, as long as it is there.
+void CheckPrices(Database& db, Row deposit)
+{
+    const bool gone = deposit.IsRemoved(), isReturned = !deposit.Before("BounceDate").isNull();
+    if (deposit.IsNew() || (isReturned && !gone)) return;
+    const auto instalments = [](const QVariant& type, const QVariant& count) { return type == "P" ? count.toInt() : 0; };
+    const int before = instalments(deposit.Before("DepositType"), deposit.Before("NoOfInstallment"));
+    const int now = gone ? 0 : instalments(deposit.Value("DepositType"), deposit.Value("NoOfInstallment"));
+    const auto check = [&](const QVariant& policy, int from, int to) {
+        if (from == to) return;
+        const Entry paid{
+            .key = deposit.Int("PremiumDepositInternalNo"), .detail = deposit.Int("PremiumDepositDetailInternalNo"), .instalments = from};
+        const Keys moved = DepositsAtOtherPrices(db, policy.toInt(), paid, to);
+        if (moved.empty()) return;
+        if (isReturned) throw DatabaseError{"The premiums of this cheque have not been paid again. Please delete its Premium Deposit after that"};
+        QSqlQuery days = db.Run("select distinct Date from InsuranceTransaction where TransactionInternalNo in (:moved) order by Date desc",
+                                {{"moved", List(moved)}});
+        if (!gone)
+            RefuseBecauseOf(std::move(days), "Premium Deposit", "changed");
+        else
+            RefuseBecauseOf(std::move(days),
+                            "Premiums of another amount have been entered after this Premium Deposit. If its cheque came back, please "
+                            "enter that with \"Chq Return\". Else please delete the later Premium Deposits first");
+    };
+    const bool isMoved = !gone && deposit.Changed("PolicyPropInternalNo");
+    check(deposit.Before("PolicyPropInternalNo"), before, isMoved ? 0 : now);
+    if (isMoved) check(deposit.Value("PolicyPropInternalNo"), 0, now);
+}
+}
+
+void CheckDeposit(Database& db, Row deposit, Row)
+{
+    CheckMode(db, deposit);
+    CheckPrices(db, deposit);
 }
 
 // For how long its policy pays premiums after the change: where the conversion doesn't say so any more, as long as before it.

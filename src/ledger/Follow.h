@@ -1,5 +1,6 @@
 #pragma once
 #include "ledger/Records.h"
+#include "ledger/Schedule.h"
 
 namespace ledger {
 
@@ -10,6 +11,10 @@ void Follow(Database& db, const std::vector<Row>& written);
 void CheckDeposit(Database& db, Row deposit, Row header);
 void CheckConversion(Database& db, Row conversion, Row header);
 void CheckLoan(Database& db, Row document, Row header);    // a loan, or a deposit on one
+
+// A deposit is to pay so many instalments in place of its own. Where the later ones would then move on to premiums that cost something else than
+// their receipts tell: these, from the first one that does.
+Keys DepositsAtOtherPrices(Database& db, int policy, Entry deposit, int instalments);
 
 // The nominee that a conversion names goes into the policy; `history` keeps the one before.
 void TakeNominee(Row policy, Row history, Row conversion);

@@ -7,6 +7,7 @@
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
+#include <numeric>
 
 namespace ledger {
 namespace {
@@ -279,8 +280,9 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, con
     if (any) policy["Unit"] = sum;
 }
 
-// With a conversion or a deposit named, as it was before that one was entered.
-Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int document = 0)
+// With a conversion or a deposit named, as it was before that one was entered. Or with this deposit in place of the one that is stored under its key,
+// if any is.
+Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int document = 0, const Entry* deposit = nullptr)
 {
     const int key = policy.Int("PolicyPropInternalNo");
     const QDate commencement = policy.Date("Date");
@@ -288,6 +290,10 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int document = 0
     const std::vector<Due> stored = Stored(book.dues.Of(key));
     const auto unpaid = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
     std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
+    if (deposit) {
+        std::erase_if(entries, [&](const Entry& entry) { return entry.key == deposit->key && entry.detail == deposit->detail; });
+        entries.insert(std::ranges::find_if(entries, [&](const Entry& entry) { return entry.key > deposit->key; }), *deposit);
+    }
     if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
     const Terms terms = OpeningTerms(policy, book.history.Of(key), unpaid == stored.end() ? QDate() : unpaid->date, entries);
     const QDate opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode);
@@ -425,6 +431,36 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
         }
     }
     return held;
+}
+
+Keys DepositsAtOtherPrices(Database& db, int policy, Entry deposit, int instalments)
+{
+    Book book(db, {policy});
+    std::map<int, Money> receipts;
+    for (const Row& later : book.deposits.Of(policy)) {
+        const bool isPriced = later.Text("DepositType") == "P" && !later.Has("BounceDate") && !later.Bit("PaidWhenDue") && later.Has("PremiumAmount");
+        if (isPriced && later.Int("PremiumDepositInternalNo") > deposit.key)
+            receipts[later.Int("PremiumDepositInternalNo")] += later.Amount("PremiumAmount");
+    }
+    if (receipts.empty() || !book.policies.Count() || !book.policies.At(0).Has("Date")) return {};
+    const auto costs = [&] {
+        std::map<int, Money> sums;
+        for (const auto& [key, amount] : receipts) sums[key] = {};
+        for (const Due& due : ScheduleOf(book, book.policies.At(0), Untaxed, 0, &deposit).dues)
+            if (const auto sum = sums.find(due.deposit); sum != sums.end()) sum->second += due.amount;
+        return sums;
+    };
+    const auto total = [](const std::map<int, Money>& sums) {
+        return std::accumulate(sums.begin(), sums.end(), Money(), [](Money sum, const auto& one) { return sum + one.second; });
+    };
+    const std::map<int, Money> before = costs();
+    deposit.instalments = instalments;
+    const std::map<int, Money> after = costs();
+    if (total(after) == total(before) || total(after) == total(receipts)) return {};
+    Keys moved;
+    for (const auto& [key, cost] : after)
+        if (!moved.empty() || cost != before.at(key)) moved.insert(key);
+    return moved;
 }
 
 std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int document)

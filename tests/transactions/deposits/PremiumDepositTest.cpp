@@ -83,6 +83,23 @@ protected:
     {
         return db->Amount("select sum(AdjustAmount) from PremiumDue where PolicyPropInternalNo = :policy", {{"policy", policy}});
     }
+    // Of five premiums that are due, two cost 10,000 and the others 8,000.
+    int AddPolicyWithLowerPremiums()
+    {
+        const int policy = AddPolicy({2022, 12, 26});
+        db->Run("update PolicyProposal set Premium2 = 8000, Premium2DOC = '2024-12-26' where PolicyPropInternalNo = :policy", {{"policy", policy}});
+        ledger::spPostPremiumDue(*db, {policy});
+        return policy;
+    }
+    // What so many premiums cost that are paid on a day.
+    Money Pay(EntityModule& deposit, int policy, QDate day, int count)
+    {
+        PayOn(Begin(deposit, policy), day);
+        deposit.Set().Current()["NoOfInstallment"] = count;
+        const Money premium = deposit.Set().Current().Amount("PremiumAmount");
+        deposit.FormSave();
+        return premium;
+    }
     int policies = 0;
 };
 BOTH_ENGINES(Deposits);
@@ -573,56 +590,95 @@ TEST_P(Deposits, AfterAConversionStandBesideThoseOfTheSameDayBeforeIt)
     EXPECT_EQ(deposit.Key(), after);
 }
 
-// Of five premiums that are due, two cost 10,000 and the others 8,000. Three are paid with two deposits, of which the first one goes.
+// Of five premiums that are due, two cost 10,000 and the others 8,000. Three are paid with two deposits, and the cheque of the first one comes back.
 TEST_P(Deposits, PaidAgainCostWhatTheirPremiumsDid)
 {
-    enum Gone { Returned, Deleted };
     EntityModule deposit(*db, PremiumDeposit());
-    const auto pay = [&](int policy, QDate day, int count) {
-        PayOn(Begin(deposit, policy), day);
-        deposit.Set().Current()["NoOfInstallment"] = count;
-        const Money premium = deposit.Set().Current().Amount("PremiumAmount");
-        deposit.FormSave();
-        return premium;
-    };
     const struct {
         const char* what;
-        int first;
-        Gone gone;
         QDate again;
         int count;
         Money price, next;
     } cases[]{
-        {"the cheque came back", 2, Returned, {2026, 12, 24}, 2, 20'000, 8'000},
-        {"and a part is paid", 2, Returned, {2026, 12, 24}, 1, 10'000, 10'000},
-        {"and the next premium with it", 2, Returned, {2026, 12, 24}, 3, 28'000, 8'000},
-        {"the receipt is entered again", 2, Deleted, {2026, 12, 1}, 2, 20'000, 8'000},
-        {"it was a deposit too many, and others follow", 1, Deleted, {2026, 12, 24}, 1, 8'000, 8'000},
+        {"the same again", {2026, 12, 24}, 2, 20'000, 8'000},
+        {"a part of it", {2026, 12, 24}, 1, 10'000, 10'000},
+        {"and the next premium with it", {2026, 12, 24}, 3, 28'000, 8'000},
+        {"entered with the former date", {2026, 12, 2}, 2, 20'000, 8'000},
     };
     for (const auto& c : cases) {
-        const int policy = AddPolicy({2022, 12, 26});
-        db->Run("update PolicyProposal set Premium2 = 8000, Premium2DOC = '2024-12-26' where PolicyPropInternalNo = :policy", {{"policy", policy}});
-        ledger::spPostPremiumDue(*db, {policy});
-        pay(policy, {2026, 12, 1}, c.first);
-        const QString receipt = Amounts(deposit.Set().Current());
-        const QVariant first = deposit.Key();
-        EXPECT_EQ(pay(policy, {2026, 12, 20}, 3 - c.first), c.first == 2 ? 8'000 : 18'000) << c.what;
-        deposit.FormShowRecord(first);
-        if (c.gone == Returned) {
-            deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
-            deposit.FormSave();
-        } else {
-            deposit.FormDelete();
-        }
-        EXPECT_EQ(pay(policy, c.again, c.count), c.price) << c.what;
-        EXPECT_TRUE(c.again > QDate(2026, 12, 1) || Amounts(deposit.Set().Current()) == receipt) << c.what;
+        const int policy = AddPolicyWithLowerPremiums();
+        Pay(deposit, policy, {2026, 12, 1}, 2);
+        const QVariant returned = deposit.Key();
+        EXPECT_EQ(Pay(deposit, policy, {2026, 12, 20}, 1), 8'000) << c.what;
+        deposit.FormShowRecord(returned);
+        deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+        deposit.FormSave();
+        EXPECT_EQ(Pay(deposit, policy, c.again, c.count), c.price) << c.what;
         PayOn(deposit.Set().Current(), c.again.addDays(1));
         EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), c.price) << c.what;
         deposit.FormSave();
-        EXPECT_EQ(pay(policy, Today(), 1), c.next) << c.what;
-        if (c.first != 2) continue;    // The one that was too many has made the later ones tell another price.
+        EXPECT_EQ(Pay(deposit, policy, Today(), 1), c.next) << c.what;
         EXPECT_EQ(Paid(policy), CostOfPaidDues(policy)) << c.what;
     }
+}
+
+// What would be paid in its place had the price of the later premium.
+TEST_P(Deposits, StayWhereLaterOnesWouldPayPremiumsOfAnotherPrice)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    const QString changed = "More Premiums have been entered after this Date. So this Premium Deposit cannot be changed. Please delete the Premium "
+                            "Deposit first: 20/12/2026";
+    const QString deleted = "Premiums of another amount have been entered after this Premium Deposit. If its cheque came back, please enter that "
+                            "with \"Chq Return\". Else please delete the later Premium Deposits first: 20/12/2026";
+    const QString unpaid = "The premiums of this cheque have not been paid again. Please delete its Premium Deposit after that";
+    const auto remove = [&] { deposit.FormDelete(); };
+    const auto set = [&](const char* column, const QVariant& value) {
+        return [&deposit, column, value] {
+            deposit.Set().Current()[column] = value;
+            deposit.FormSave();
+        };
+    };
+    const int other = AddPolicy();
+    const struct {
+        const char* what;
+        int count, later;
+        std::function<void()> step;
+        QString refusal;
+    } cases[]{
+        {"deleted", 2, 1, remove, deleted},
+        {"fewer", 2, 1, set("NoOfInstallment", 1), changed},
+        {"moved to another policy", 2, 1, set("PolicyPropInternalNo", other), changed},
+        {"more: the later one costs less then", 1, 1, set("NoOfInstallment", 2), changed},
+        {"returned", 2, 1, set("BounceDate", QDate(2026, 12, 22)), ""},
+        {"deleted, and the later one costs the same", 1, 1, remove, ""},
+        {"fewer, and the later one costs the same", 4, 1, set("NoOfInstallment", 3), ""},
+        {"deleted without a later one", 2, 0, remove, ""},
+    };
+    for (const auto& c : cases) {
+        const int policy = AddPolicyWithLowerPremiums();
+        Pay(deposit, policy, {2026, 12, 1}, c.count);
+        const QVariant key = deposit.Key();
+        if (c.later) Pay(deposit, policy, {2026, 12, 20}, c.later);
+        const QString dues = Dues(policy);
+        deposit.FormShowRecord(key);
+        EXPECT_EQ(RefusalOf(c.step), c.refusal) << c.what;
+        EXPECT_EQ(Dues(policy) == dues, !c.refusal.isEmpty()) << c.what;
+        if (QString(c.what) != "returned") continue;
+        // The returned one tells what they cost until then.
+        deposit.FormShowRecord(key);
+        EXPECT_EQ(RefusalOf(remove), unpaid);
+        EXPECT_EQ(Pay(deposit, policy, {2026, 12, 24}, 2), 20'000);
+        deposit.FormShowRecord(key);
+        EXPECT_EQ(RefusalOf(remove), "");
+    }
+    // The client pays half as much since a conversion.
+    const int halved = AddPolicy();
+    Pay(deposit, halved, {2026, 12, 1}, 1);
+    const QVariant first = deposit.Key();
+    Convert(halved, {2025, 12, 26}, "", 5'000);
+    for (const QDate day : {QDate(2026, 12, 20), Today()}) EXPECT_EQ(Pay(deposit, halved, day, 1), 5'000);
+    deposit.FormShowRecord(first);
+    EXPECT_TRUE(RefusalOf(remove).endsWith("please delete the later Premium Deposits first: 26/12/2026, 20/12/2026"));
 }
 
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
