@@ -11,9 +11,8 @@
 TdmPolicy::TdmPolicy(int key, int exceptDeposit)
 {
     const Values of{{"policy", key}};
-    RecordSet policies(Db(), "select p.*, " + nextPremium + " as NextPremium, " + plans::TermAtEnd() +
-                                 " as TermAtEnd, t.Date as DOC, c.IsServiceTaxApplicable, case when coalesce(p.PolicyStatus, '') <> 'C' then " +
-                                 deathEndedOn +
+    RecordSet policies(Db(), "select p.*, " + nextPremium + " as NextPremium, " + plans::TermAtEnd() + " as TermAtEnd, " + plans::HasReturn() +
+                                 ", t.Date as DOC, c.IsServiceTaxApplicable, case when coalesce(p.PolicyStatus, '') <> 'C' then " + deathEndedOn +
                                  " end as EndedOn from PolicyProposal p "
                                  "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                  "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
@@ -42,6 +41,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     const ledger::TermsHeld held = exceptDeposit ? ledger::ReadTerms(Db(), {key}).value(key) : ledger::TermsHeld();
     // A conversion that was entered later has changed the premiums after those that the deposit pays, however many these are.
     if (held.HaveChanged()) Dues = ledger::UnpaidBefore(Db(), key, exceptDeposit);
+    if (p.Bit("HasReturn")) plans::PriceAfterReturn(*this, key, exceptDeposit ? exceptDeposit : INT_MAX);
     Instalment = Dues.empty() ? p.Amount("NextPremium") : Dues[0].Amount;
     FUP = Dues.empty() ? DOC.addYears(PremiumPayingTerm) : Dues[0].Date;
     // The mode may have changed with the premiums that the deposit has paid.

@@ -13,13 +13,24 @@ namespace plans {
 namespace {
 constexpr int yearsToRevive = 6;
 
+// What each open premium adds to the late fee, if they are paid on that day.
+std::vector<Money> LateFeesOn(QDate day, const TDMPlan& plan, const UnpaidPolicy& policy)
+{
+    TPolicyDetail then = policy;
+    then.AsOnDate = day;
+    if (policy.FeeDues.empty()) return CalcLateFees(plan, then, policy.Dues);
+    const std::vector<Money> fees = CalcLateFees(plan, then, {policy.FeeDues.begin(), policy.FeeDues.end()});
+    std::vector<Money> open;
+    for (size_t i = 0; i < fees.size(); ++i)
+        if (!policy.FeeDues[i].IsPaid) open.push_back(fees[i]);
+    return open;
+}
+
 // The fee of these premiums may rise before the day that follows from the FUP, since the grace of the later ones ends on days of their own.
 QDate LastDayOf(const Arrears& owed, const TDMPlan& plan, const UnpaidPolicy& policy)
 {
-    TPolicyDetail then = policy;
     const auto isDearer = [&](QDate day) {
-        then.AsOnDate = day;
-        const std::vector<Money> fees = CalcLateFees(plan, then, policy.Dues);
+        const std::vector<Money> fees = LateFeesOn(day, plan, policy);
         return std::accumulate(fees.begin(), fees.begin() + owed.Count, Money()) > owed.LateFee;
     };
     QDate last = GetLateFeeValidity(policy.FUP, policy.AsOnDate);
@@ -90,7 +101,7 @@ Arrears GetPrice(const UnpaidPolicy& policy, int count)
     Arrears owed{.Count = std::min(count, int(policy.Dues.size()))};
     if (owed.Count <= 0) return owed;
     const TDMPlan* plan = FindPlan(policy.PlanInternalNo);    // Other insurers have none: neither fee nor tax.
-    const std::vector<Money> fees = plan ? CalcLateFees(*plan, policy, policy.Dues) : std::vector<Money>(policy.Dues.size());
+    const std::vector<Money> fees = plan ? LateFeesOn(policy.AsOnDate, *plan, policy) : std::vector<Money>(policy.Dues.size());
     const bool isTaxed = plan && policy.IsTaxed && plan->IsServiceTaxApplicable(policy.AsOnDate);
     for (size_t i = 0; i < size_t(owed.Count); ++i) {
         const auto& [date, premium] = policy.Dues[i];
@@ -115,14 +126,65 @@ std::vector<Flow> EqualDues(const TPolicyDetail& policy, int count)
     return dues;
 }
 
+// A deposit x whose day of payment is known, and that was entered after one whose cheque came back.
+static const char* const mayHaveMoved = "x.PaidWhenDue = 0 and exists (select 1 from PremiumDeposit as returned "
+                                        "where returned.PolicyPropInternalNo = x.PolicyPropInternalNo and returned.DepositType = 'P' "
+                                        "and returned.BounceDate is not null and returned.PremiumDepositInternalNo < x.PremiumDepositInternalNo)";
+
+QString HasReturn()
+{
+    return QString(
+               "case when exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.BounceDate is null "
+               "and %1 and x.PremiumAmount <> (select sum(u.PremiumAmount) from PremiumDue as u "
+               "where u.PremiumDepositInternalNo = x.PremiumDepositInternalNo "
+               "and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo)) then 1 else 0 end as HasReturn")
+        .arg(mayHaveMoved);
+}
+
+void PriceAfterReturn(UnpaidPolicy& policy, int policyPropInternalNo, int beforeDeposit)
+{
+    if (policy.Dues.empty()) return;
+    RecordSet settled(Db(),
+                      QString("select u.DueDate, u.PremiumAmount as Price, x.PremiumDepositDetailInternalNo as Deposit, x.PremiumAmount as Paid, "
+                              "case when %1 then 1 else 0 end as MayHaveMoved from PremiumDue as u "
+                              "join PremiumDeposit as x on x.PremiumDepositInternalNo = u.PremiumDepositInternalNo "
+                              "and x.PremiumDepositDetailInternalNo = u.PremiumDepositDetailInternalNo "
+                              "where u.PolicyPropInternalNo = :policy and x.PremiumDepositInternalNo < :before order by u.DueDate")
+                          .arg(mayHaveMoved));
+    settled.Open({{"policy", policyPropInternalNo}, {"before", beforeDeposit}});
+    std::vector<Flow> all;
+    for (const Row& due : settled.Rows()) all.push_back({due.Date("DueDate"), due.Amount("Price")});
+    all.insert(all.end(), policy.Dues.begin(), policy.Dues.end());
+    std::vector<Flow> left = all;
+    for (int i = 0, count = 0; i < settled.Count(); i += count) {
+        const Row deposit = settled.At(i);
+        for (count = 1; i + count < settled.Count() && settled.At(i + count).Int("Deposit") == deposit.Int("Deposit");) ++count;
+        const auto isPaidFrom = [&](auto first) {
+            const auto add = [](Money sum, const Flow& due) { return sum + due.Amount; };
+            return std::accumulate(first, first + count, Money(), add) == deposit.Amount("Paid");
+        };
+        auto first = left.begin();
+        if (deposit.Bit("MayHaveMoved"))
+            while (left.end() - first >= count && !isPaidFrom(first)) ++first;
+        if (left.end() - first < count) first = left.begin();    // Older books have other amounts.
+        left.erase(first, first + count);
+    }
+    if (left[0].Date == policy.Dues[0].Date) return;
+    for (size_t i = 0; i < left.size(); ++i) policy.Dues[i].Amount = left[i].Amount;
+    for (const Flow& due : all)
+        if (due.Date >= left[0].Date) policy.FeeDues.push_back({due, std::ranges::find(left, due.Date, &Flow::Date) == left.end()});
+}
+
 QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo)
 {
     QHash<int, UnpaidPolicy> policies;
     RecordSet rows(Db(),
                    "select p.PolicyPropInternalNo, p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.Premium, p.PolicyStatus, "
-                   "c.IsServiceTaxApplicable from PolicyProposal p "
-                   "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                   "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies)"),
+                   "c.IsServiceTaxApplicable, " +
+                       HasReturn() +
+                       " from PolicyProposal p "
+                       "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                       "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo in (:policies)"),
         dues(Db(), "select PolicyPropInternalNo, DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo in (:policies) "
                    "and PremiumAmount > AdjustAmount and DueDate <= :upTo order by PolicyPropInternalNo, DueDate");
     rows.Open({{"policies", keys}});
@@ -142,6 +204,8 @@ QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo
     for (const Row& due : dues.Rows()) policies[due.Int("PolicyPropInternalNo")].Dues.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
     for (UnpaidPolicy& policy : policies)
         if (!policy.Dues.empty()) policy.FUP = policy.Dues.front().Date;
+    for (const Row& row : rows.Rows())
+        if (row.Bit("HasReturn")) PriceAfterReturn(policies[row.Int("PolicyPropInternalNo")], row.Int("PolicyPropInternalNo"));
     return policies;
 }
 

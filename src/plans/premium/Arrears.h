@@ -9,6 +9,12 @@ struct UnpaidPolicy : TPolicyDetail {
     QString Status{};
     bool IsTaxed = false;        // The client's premiums carry tax.
     std::vector<Flow> Dues{};    // By date, also those still to come.
+    // A cheque came back, and later deposits have moved on to its premiums. The late fee is still reckoned on all from the first one that is owed
+    // again, also on those that these deposits were for. Else none.
+    struct FeeDue : Flow {
+        bool IsPaid;
+    };
+    std::vector<FeeDue> FeeDues{};
 
     // From this day on nothing is owed, whatever lies open: the policy has matured, or it can't be revived any more, since the insurer's
     // tables of interest end after six years.
@@ -34,6 +40,12 @@ struct Arrears {
 Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo);
 // What so many premiums cost, be they owed or paid ahead.
 Arrears GetPrice(const UnpaidPolicy& policy, int count);
+
+// Where a cheque came back, later deposits have moved on to premiums that they weren't priced for. Lets the open ones cost what those do that none of
+// the deposits has paid for, by its amount. With a deposit named, of those before it.
+void PriceAfterReturn(UnpaidPolicy& policy, int policyPropInternalNo, int beforeDeposit = INT_MAX);
+// The column HasReturn of a query about policies p: whether there is anything for it to do.
+QString HasReturn();
 
 // These stored policies by their keys, to be paid today. Their dues reach a year beyond `upTo`.
 QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo);

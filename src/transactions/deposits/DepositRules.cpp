@@ -6,7 +6,6 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/PolicyDocument.h"
-#include <numeric>
 
 using namespace entity;
 using namespace document;
@@ -15,46 +14,6 @@ namespace deposit {
 namespace {
 // What a stored deposit pays is still to be paid while it is changed.
 TdmPolicy PolicyBefore(Row d) { return TdmPolicy(d.Int(policyKey), d.IsNew() ? 0 : d.Int("PremiumDepositInternalNo")); }
-
-// Where a cheque came back, or a deposit was deleted and its receipt is entered again, later deposits have moved on to premiums that they weren't
-// priced for. Left to pay are those that none of the deposits before this one has paid for, by its amount.
-std::vector<plans::Flow> PremiumsLeft(const TdmPolicy& policy, Row d)
-{
-    RecordSet settled(Db(), R"(select u.DueDate, u.PremiumAmount as Price, x.PremiumDepositDetailInternalNo as Deposit, x.PremiumAmount as Paid,
-            case when x.PaidWhenDue = 0 and (t.Date > :day or exists (select 1 from PremiumDeposit as returned
-                where returned.PolicyPropInternalNo = x.PolicyPropInternalNo and returned.DepositType = 'P' and returned.BounceDate is not null
-                    and returned.PremiumDepositInternalNo < x.PremiumDepositInternalNo)) then 1 else 0 end as MayHaveMoved
-        from PremiumDue as u join PremiumDeposit as x on x.PremiumDepositInternalNo = u.PremiumDepositInternalNo
-            and x.PremiumDepositDetailInternalNo = u.PremiumDepositDetailInternalNo
-        join InsuranceTransaction as t on t.TransactionInternalNo = x.PremiumDepositInternalNo
-        where u.PolicyPropInternalNo = :policy and x.PremiumDepositInternalNo < :own order by u.DueDate)");
-    settled.Open({{"policy", policy.PolicyPropInternalNo}, {"day", DateOf(d)}, {"own", d.IsNew() ? INT_MAX : d.Int("PremiumDepositInternalNo")}});
-    std::vector<plans::Flow> left;
-    for (const Row& due : settled.Rows()) left.push_back({due.Date("DueDate"), due.Amount("Price")});
-    left.insert(left.end(), policy.Dues.begin(), policy.Dues.end());
-    for (int i = 0, count = 0; i < settled.Count(); i += count) {
-        const Row deposit = settled.At(i);
-        for (count = 1; i + count < settled.Count() && settled.At(i + count).Int("Deposit") == deposit.Int("Deposit");) ++count;
-        const auto isPaidFrom = [&](auto first) {
-            const auto add = [](Money sum, const plans::Flow& due) { return sum + due.Amount; };
-            return std::accumulate(first, first + count, Money(), add) == deposit.Amount("Paid");
-        };
-        auto first = left.begin();
-        if (deposit.Bit("MayHaveMoved"))
-            while (left.end() - first >= count && !isPaidFrom(first)) ++first;
-        if (left.end() - first < count) first = left.begin();    // Older books have other amounts.
-        left.erase(first, first + count);
-    }
-    return left;
-}
-
-plans::Arrears PriceOf(int count, TdmPolicy policy, Row d)
-{
-    if (count <= 0 || policy.Dues.empty()) return {};
-    policy.Dues = PremiumsLeft(policy, d);
-    policy.FUP = policy.Dues[0].Date;
-    return policy.GetPrice(count, DateOf(d));
-}
 
 // The premiums changed between the two, and each deposit pays those of its time.
 bool IsConversionBetween(Row d, Row stored)
@@ -102,7 +61,7 @@ void Describe(Row d)
     const TdmPolicy policy(d.Int(policyKey));
     const bool known = policy.PolicyPropInternalNo;
     const int due = known ? policy.GetOwedInstalmentCount(DateOf(d)) : 0;
-    const plans::Arrears owed = d.IsNew() ? PriceOf(due, policy, d) : policy.GetPrice(due, DateOf(d));
+    const plans::Arrears owed = policy.GetPrice(due, DateOf(d));
     const auto show = [&](const char* column, const QVariant& value) { d[column] = known ? value : QVariant(); };
     ShowPolicy(d, policy, DateOf(d));
     show("PayableCount", due);
@@ -185,7 +144,7 @@ void FollowPolicy(Row d)
     }
     const int count = d.Int("NoOfInstallment");
     if (isCounted) CheckAdvance(d, policy, count, paidOn);
-    const plans::Arrears price = PriceOf(count, policy, d);
+    const plans::Arrears price = policy.GetPrice(count, paidOn);
     const bool isInTime = d.Bit("PaidWhenDue");
     const auto propose = [&](const char* column, Money amount) { Propose(d, column, QVariant::fromValue(amount), isAnew); };
     propose("PremiumAmount", price.Premiums);

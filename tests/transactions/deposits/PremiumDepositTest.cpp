@@ -607,13 +607,24 @@ TEST_P(Deposits, PaidAgainCostWhatTheirPremiumsDid)
     };
     for (const auto& c : cases) {
         const int policy = AddPolicyWithLowerPremiums();
+        PayOn(Begin(deposit, policy), c.again);
+        deposit.Set().Current()["NoOfInstallment"] = std::min(c.count, 2);
+        const Money fee = deposit.Set().Current().Amount("LateFee");
         Pay(deposit, policy, {2026, 12, 1}, 2);
         const QVariant returned = deposit.Key();
         EXPECT_EQ(Pay(deposit, policy, {2026, 12, 20}, 1), 8'000) << c.what;
         deposit.FormShowRecord(returned);
         deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
         deposit.FormSave();
+        const plans::UnpaidPolicy listed = plans::ReadUnpaidPolicies({policy}, Today()).value(policy);
+        const plans::Arrears owed = plans::GetArrears(listed, Today());
+        Begin(deposit, policy);
+        EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), owed.Premiums) << "letters and lists ask for the same";
+        EXPECT_EQ(deposit.Set().Current().Amount("LateFee"), owed.LateFee);
+        EXPECT_EQ(owed.Premiums, 36'000);
+
         EXPECT_EQ(Pay(deposit, policy, c.again, c.count), c.price) << c.what;
+        EXPECT_TRUE(c.count > 2 || deposit.Set().Current().Amount("LateFee") == fee) << c.what;
         PayOn(deposit.Set().Current(), c.again.addDays(1));
         EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), c.price) << c.what;
         deposit.FormSave();
@@ -679,6 +690,25 @@ TEST_P(Deposits, StayWhereLaterOnesWouldPayPremiumsOfAnotherPrice)
     for (const QDate day : {QDate(2026, 12, 20), Today()}) EXPECT_EQ(Pay(deposit, halved, day, 1), 5'000);
     deposit.FormShowRecord(first);
     EXPECT_TRUE(RefusalOf(remove).endsWith("please delete the later Premium Deposits first: 26/12/2026, 20/12/2026"));
+}
+
+// All later premiums are paid already.
+TEST_P(Deposits, PaidAgainCostTheLateFeeOfPremiumsThatWereNeverPaid)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    const int policy = AddPolicyWithLowerPremiums(), unpaid = AddPolicyWithLowerPremiums();
+    Pay(deposit, policy, {2026, 12, 1}, 2);
+    const QVariant first = deposit.Key();
+    EXPECT_EQ(Pay(deposit, policy, Today(), 3), 24'000);
+    deposit.FormShowRecord(first);
+    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+    deposit.FormSave();
+    const ClockAt nextDay(Today().addDays(1));
+    const auto amounts = [&](int key) {
+        Begin(deposit, key)["NoOfInstallment"] = 2;
+        return Amounts(deposit.Set().Current());
+    };
+    EXPECT_EQ(amounts(policy), amounts(unpaid));
 }
 
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
