@@ -45,15 +45,29 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
     if (Renewals::AreOf(policy)) DropDeletedRenewals(renewals, deposits, dues, rows);
     const QDate end = OwnPremiumsEnd(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
     for (; rows.size() > paid + 1 && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
-    while (rows.size() <= paid) {
-        const QDate day = rows.empty() ? FirstDueWithout(policy, deposits, paid) : AddOneInstalment(mode, rows.back().Date("DueDate"));
-        if (!day.isValid()) return;
+    const auto add = [&](QDate day) {
         rows.push_back(dues.Add({{"OtherPolicyInternalNo", policy.Value("OtherPolicyInternalNo")},
                                  {"OtherPolicyPremiumInternalNo", dues.Base().GetNextId("OtherPolicyPremium")},
                                  {"DueDate", day},
                                  {"Premium", policy.Value("Premium")}}));
+    };
+    while (rows.size() <= paid) {
+        const QDate day = rows.empty() ? FirstDueWithout(policy, deposits, paid) : AddOneInstalment(mode, rows.back().Date("DueDate"));
+        if (!day.isValid()) return;
+        add(day);
     }
-    if (paid && Renewals::AreOf(policy)) rows[paid]["DueDate"] = renewals.Follow({rows.begin(), rows.begin() + int(paid)}, paidOn);
+    if (!paid || !Renewals::AreOf(policy)) return;
+    std::vector<QDate> days;
+    for (size_t i = 0; i < paid; ++i) days.push_back(rows[i].Date("DueDate"));
+    const Renewals::Reckoned found = renewals.Reckon(days, paidOn);
+    if (!found.next.isValid()) return;
+    for (size_t i = 0; i < paid; ++i) rows[i]["DueDate"] = found.asked[i];
+    size_t open = paid;
+    for (QDate day = found.next; open == paid || day < end; day = day.addYears(1), ++open) {
+        if (open == rows.size()) add(day);
+        rows[open]["DueDate"] = day;
+    }
+    for (; rows.size() > open; rows.pop_back()) dues.Remove(rows.back());
 }
 }
 

@@ -7,38 +7,43 @@ namespace {
 constexpr int paidEarly = 45;    // as many days as the home page looks ahead
 }
 
+Renewals::Renewals(QDate commencement, int payingYears)
+    : begun(commencement), halfYear(begun.addMonths(6)), ownEnd(begun.addYears(std::max(1, payingYears)).addMonths(-6))
+{
+}
+
 bool Renewals::AreOf(Row otherPolicy) { return IsGeneralInsurance(otherPolicy) && otherPolicy.Text("Mode") == "Y"; }
 
 // A year after the commencement, or near that day where the agent wants to be reminded on another one.
 QDate Renewals::First(QDate reminder) const { return GetNearestDueDate("Y", reminder, begun.addYears(1)); }
 
-QDate Renewals::Asked(QDate asked, QDate paidOn) const
+QDate Renewals::Asked(QDate due, QDate paidOn) const
 {
-    if (!asked.isValid() || !paidOn.isValid() || IsOwnPremium(asked)) return asked;
-    if (!IsOfCommencement(paidOn)) return std::max(asked, First(asked));
-    while (asked > std::min(HalfYear(), paidOn.addMonths(6))) asked = asked.addYears(-1);
-    return asked;
+    if (!IsOfCommencement(paidOn)) return std::max(due, First(due));
+    while (due > std::min(halfYear, paidOn.addMonths(6))) due = due.addYears(-1);
+    return due;
 }
 
 QDate Renewals::Paid(QDate asked, QDate paidOn) const
 {
-    QDate due = Asked(asked, paidOn);
-    if (due.isValid() && paidOn.isValid() && !IsOwnPremium(due))
-        while (due.addYears(1) <= paidOn.addDays(paidEarly)) due = due.addYears(1);
-    return due;
+    if (IsOwnPremium(asked)) return asked;
+    while (asked.addYears(1) <= paidOn.addDays(paidEarly)) asked = asked.addYears(1);
+    return asked;
 }
 
-QDate Renewals::After(QDate asked, QDate paidOn) const { return std::max(Paid(asked, paidOn).addYears(1), First(asked)); }
-
-QDate Renewals::Follow(const std::vector<Row>& paid, const std::vector<QDate>& paidOn) const
+Renewals::Reckoned Renewals::Reckon(const std::vector<QDate>& dues, const std::vector<QDate>& paidOn) const
 {
-    QDate next = paid.front().Date("DueDate");
-    for (size_t i = 0; i < paid.size(); ++i) {
-        const QDate asked = IsOfCommencement(paidOn[i]) ? paid[i].Date("DueDate") : next;
-        paid[i]["DueDate"] = Asked(asked, paidOn[i]);
-        next = After(asked, paidOn[i]);
+    Reckoned found{dues, dues, dues.empty() ? QDate() : dues.front()};
+    for (size_t i = 0; i < dues.size() && begun.isValid() && dues[i].isValid() && paidOn[i].isValid(); ++i) {
+        if (i && paidOn[i] == paidOn[i - 1]) {    // one deposit of several years
+            found.asked[i] = found.paid[i] = found.paid[i - 1].addYears(1);
+        } else {
+            found.asked[i] = Asked(IsOfCommencement(paidOn[i]) ? dues[i] : found.next, paidOn[i]);
+            found.paid[i] = Paid(found.asked[i], paidOn[i]);
+        }
+        found.next = std::max(found.paid[i].addYears(1), First(found.asked[i]));
     }
-    return next;
+    return found;
 }
 
 QString MonthsUntilAskedAgain(const QString& policy, const QString& due, const QString& day)

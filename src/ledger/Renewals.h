@@ -12,26 +12,27 @@ namespace ledger {
 // A paid due is stored under the date that was asked for, so that the renewal is found again when the day of its deposit is put right.
 class Renewals {
 public:
-    Renewals(QDate commencement, int payingYears) : begun(commencement), ownEnd(begun.addYears(std::max(1, payingYears)).addMonths(-6)) {}
+    Renewals(QDate commencement, int payingYears);
     static bool AreOf(Row otherPolicy);
 
-    // What a deposit of a day pays and what is asked for after it, where `asked` was the next one before.
-    QDate Paid(QDate asked, QDate paidOn) const;
-    QDate After(QDate asked, QDate paidOn) const;
-    // Goes through the paid dues by date, each with the day of its deposit, puts their dates right and tells the renewal that is asked for next.
-    QDate Follow(const std::vector<Row>& paid, const std::vector<QDate>& paidOn) const;
+    struct Reckoned {
+        std::vector<QDate> asked, paid;    // the dates under which the dues are stored, and the renewals that were paid
+        QDate next;
+    };
+    // Of the paid dues by date, each with the day of its deposit.
+    Reckoned Reckon(const std::vector<QDate>& dues, const std::vector<QDate>& paidOn) const;
 
     // Whether what was paid or due on a day belongs to the commencement, or to the years before it.
-    bool IsOfCommencement(QDate day) const { return day < HalfYear(); }
+    bool IsOfCommencement(QDate day) const { return day < halfYear; }
     // One of a paying term of several years falls due whatever was paid when.
-    bool IsOwnPremium(QDate due) const { return due > HalfYear() && due < ownEnd; }
+    bool IsOwnPremium(QDate due) const { return due > halfYear && due < ownEnd; }
 
 private:
-    QDate HalfYear() const { return begun.addMonths(6); }
     QDate First(QDate reminder) const;
-    QDate Asked(QDate asked, QDate paidOn) const;
+    QDate Asked(QDate due, QDate paidOn) const;
+    QDate Paid(QDate asked, QDate paidOn) const;
 
-    QDate begun, ownEnd;
+    QDate begun, halfYear, ownEnd;
 };
 
 // For a query on other insurers' policies under that name, each with a due that wasn't renewed: how many months later its reminder has come back by a

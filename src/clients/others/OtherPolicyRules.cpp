@@ -43,30 +43,42 @@ void FollowCompany(Row p)
     if (p.IsNew() && p.Woke("CompanyShortName")) FillIn(p, "AgencyInternalNo", agencies.size() == 1 ? agencies.front().second : QVariant());
 }
 
-ledger::Renewals RenewalsOf(Row p) { return {Commencement(p), p.Int("PremiumPayiTerm")}; }
+// The dues that were paid, by date.
+std::vector<Row> PaidDues(Row p)
+{
+    std::vector<Row> paid = p.Lines("OtherPolicyPremium").Rows();
+    std::erase_if(paid, [](Row due) { return !due.Has(depositKey); });
+    std::ranges::stable_sort(paid, {}, [](Row due) { return due.Before("DueDate").toDate(); });
+    return paid;
+}
+
+ledger::Renewals::Reckoned Reckon(Row p, const std::vector<Row>& paid)
+{
+    std::vector<QDate> dues, paidOn;
+    for (const Row& due : paid) dues.push_back(due.Date("DueDate")), paidOn.push_back(due.Date("DepositDate"));
+    return ledger::Renewals(Commencement(p), p.Int("PremiumPayiTerm")).Reckon(dues, paidOn);
+}
 
 // The renewals that were paid, and the next one, follow a commencement that is put right or moves on. Those on another day were typed.
 void MoveRenewals(Row p)
 {
     const QDate before = p.In("InsuranceTransaction").Before("Date").toDate(), now = Commencement(p);
     if (!before.isValid() || !now.isValid()) return;
-    const ledger::Renewals renewals = RenewalsOf(p);
-    const auto storedDue = [](Row due) { return due.Before("DueDate").toDate(); };
     const auto isOn = [](QDate due, QDate day) { return std::abs(due.daysTo(day)) <= 1; };    // 28 February stands for the 29th
-    std::vector<Row> paid = p.Lines("OtherPolicyPremium").Rows();
-    std::erase_if(paid, [](Row due) { return !due.Has(depositKey); });
-    std::ranges::stable_sort(paid, {}, storedDue);
-    std::vector<QDate> paidOn;
+    const std::vector<Row> paid = PaidDues(p);
     for (const Row& due : paid) {
-        QDate day = storedDue(due);
-        paidOn.push_back(due.Date("DepositDate"));
-        if (now != before && isOn(day, before.addYears(1)) && !renewals.IsOfCommencement(paidOn.back()))
+        QDate day = due.Before("DueDate").toDate();
+        if (now != before && isOn(day, before.addYears(1)) && due.Date("DepositDate") >= now.addMonths(6))
             day = now.addYears(1);
         else if (now != before && isOn(day, GetNearestDueDate("Y", before, day)))
             day = GetNearestDueDate("Y", now, day);
         due["DueDate"] = day;
     }
-    p["LastUnPaidPremium"] = now == before || paid.empty() ? p.Before("LastUnPaidPremium") : renewals.Follow(paid, paidOn);
+    p["LastUnPaidPremium"] = p.Before("LastUnPaidPremium");
+    if (now == before || paid.empty()) return;
+    const ledger::Renewals::Reckoned found = Reckon(p, paid);
+    for (size_t i = 0; i < paid.size(); ++i) paid[i]["DueDate"] = found.asked[i];
+    p["LastUnPaidPremium"] = found.next;
 }
 
 // Only general insurers' policies have premiums behind the paying term.
@@ -166,10 +178,11 @@ void RebuildDues(Row p)
 // Where a year was missed, the day of the deposit tells which renewal it paid.
 void ShowPaidRenewals(Row p)
 {
-    for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) {
-        const QDate day = due.Date("DueDate");
-        due["PaidDueDate"] = ledger::Renewals::AreOf(p) ? RenewalsOf(p).Paid(day, due.Date("DepositDate")) : day;
-    }
+    for (const Row& due : p.Lines("OtherPolicyPremium").Rows()) due["PaidDueDate"] = due.Value("DueDate");
+    if (!ledger::Renewals::AreOf(p)) return;
+    const std::vector<Row> paid = PaidDues(p);
+    const ledger::Renewals::Reckoned found = Reckon(p, paid);
+    for (size_t i = 0; i < paid.size(); ++i) paid[i]["PaidDueDate"] = found.paid[i];
 }
 }
 

@@ -27,19 +27,22 @@ struct PayableDues : RecordSet {
                           "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
     {
         Open({{"policy", d.Int(otherKey)}, {"own", d.Value(ownKey)}});
-        if (Count() && ledger::Renewals::AreOf(At(0))) FollowDay(DateOf(d), d.In("InsuranceTransaction").Before("Date").toDate());
+        if (Count() && ledger::Renewals::AreOf(At(0)) && DateOf(d).isValid())
+            FollowDay(DateOf(d), d.In("InsuranceTransaction").Before("Date").toDate());
     }
     // The renewal that a general insurance owes goes by the day of the deposit. A stored deposit has paid it, and leaves the one after it open.
     void FollowDay(QDate day, QDate before)
     {
-        const Row open = At(Count() - 1), paid = Count() > 1 ? At(Count() - 2) : Row();
-        const ledger::Renewals renewals(open.Date("Date"), open.Int("PremiumPayiTerm"));
-        if (!paid.Has(ownKey)) {
-            open["DueDate"] = renewals.Paid(open.Date("DueDate"), day);
-        } else if (const QDate asked = paid.Date("DueDate"); open.Date("DueDate") == renewals.After(asked, before)) {    // else later ones paid more
-            paid["DueDate"] = renewals.Paid(asked, day);
-            open["DueDate"] = renewals.After(asked, day);
-        }
+        const ledger::Renewals renewals(At(0).Date("Date"), At(0).Int("PremiumPayiTerm"));
+        std::vector<QDate> dues;
+        for (const Row& due : Rows())
+            if (due.Has(ownKey)) dues.push_back(due.Date("DueDate"));
+        const int own = int(dues.size());
+        if (own && own < Count() && At(own).Date("DueDate") != renewals.Reckon(dues, std::vector(dues.size(), before)).next)
+            return;    // later ones paid more
+        if (!own) dues.push_back(At(0).Date("DueDate"));
+        const auto found = renewals.Reckon(dues, std::vector(dues.size(), day));
+        for (int i = 0; i < Count(); ++i) At(i)["DueDate"] = i < int(dues.size()) ? found.paid[size_t(i)] : found.next.addYears(i - int(dues.size()));
     }
     QDate FirstUnpaid() { return Find({{ownKey, QVariant()}}).Date("DueDate"); }
     int CountUpTo(QDate day)

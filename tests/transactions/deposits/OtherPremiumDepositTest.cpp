@@ -314,23 +314,25 @@ TEST_P(OtherInsurers, HabitsOfRenewingCanBeMixed)
 {
     using Step = std::pair<const char*, QDate>;
     const std::vector<std::vector<std::pair<Step, int>>> histories{
-        {{{"deposit", {2025, 12, 14}}, 2026}, {{"moved", {2026, 12, 15}}, 2027}},
         {{{"deposit", {2024, 12, 14}}, 2025}, {{"moved", {2026, 12, 15}}, 2027}, {{"deposit", {2026, 12, 16}}, 2027}},
         {{{"moved", {2024, 12, 15}}, 2025},
          {{"deposit", {2024, 12, 20}}, 2025},
          {{"deposit", {2025, 12, 1}}, 2026},
          {{"deposit", {2026, 12, 20}}, 2027}},
+        {{{"deposit", {2025, 12, 14}}, 2026}, {{"moved", {2026, 12, 15}}, 2027}},
         {{{"deposit", {2023, 12, 17}}, 2024},
          {{"deposit", {2025, 12, 15}}, 2026},
          {{"moved", {2025, 12, 15}}, 2026},
          {{"moved", {2023, 12, 15}}, 2026}},
         {{{"deposit", {2024, 10, 1}}, 2025}, {{"moved", {2024, 12, 15}}, 2025}, {{"deposit", {2026, 11, 20}}, 2027}}};
-    for (size_t i = 0; i < histories.size(); ++i) {
+    // The premiums of a longer paying term fall due one after the other, so only the first two histories hold for one.
+    for (size_t i = 0; i < histories.size() + 2; ++i) {
+        const int payingYears = i < histories.size() ? 1 : 5;
         Begin(policy, Usual("GIC", qPrintable(QString::number(i))));
-        Fill(policy, {{"Date", QDate(2023, 12, 15)}});
+        Fill(policy, {{"Date", QDate(2023, 12, 15)}, {"Term", payingYears}, {"PremiumPayiTerm", payingYears}});
         EXPECT_EQ(Save(policy), "");
         const QVariant key = policy.Key();
-        for (const auto& [step, next] : histories[i]) {
+        for (const auto& [step, next] : histories[i % histories.size()]) {
             if (*step.first == 'd') {
                 Add(OtherPremiumDeposit(), {{"Date", step.second}, {otherKey, key}, {"NoOfInstallment", 1}});
             } else {
@@ -413,6 +415,10 @@ TEST_P(OtherInsurers, ALongerGeneralInsuranceIsRenewedAfterItsOwnPremiums)
     const auto unpaid = [&] {
         return Stored("select DueDate from OtherPolicyPremium where OtherPremiumDepositInternalNo is null order by DueDate").join(' ');
     };
+    EXPECT_EQ(unpaid(), "15/10/2025 15/10/2026");
+    const int ahead = Add(OtherPremiumDeposit(), {{"Date", QDate(2024, 10, 16)}, {otherKey, policy.Key()}, {"NoOfInstallment", 2}});
+    EXPECT_EQ(unpaid(), "15/10/2026") << "with that of the commencement, the next was paid";
+    EXPECT_EQ(Delete(OtherPremiumDeposit(), ahead), "");
     EXPECT_EQ(unpaid(), "15/10/2025 15/10/2026");
     const int both = Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 10, 20)}, {otherKey, policy.Key()}});
     EXPECT_EQ(unpaid(), "15/10/2027");
