@@ -25,8 +25,9 @@ struct IllustrationRow {
 struct Growth {    // of a fund, in percent a year
     Money AnnualReturn;
     QDate FromDate, ToDate;
-    QDate FirstUnpaid{};    // Of a policy that has units on FromDate: those of all premiums due before this day are among them.
-    QDate StoppedOn{};      // The premium that falls due on this day wasn't paid, nor any later one.
+    QDate FirstUnpaid{};      // Of a policy that has units on FromDate: those of all premiums due before this day are among them.
+    QDate StoppedOn{};        // The premium that falls due on this day wasn't paid, nor any later one.
+    bool IsSteady = false;    // The price rises month by month, that of an account in its last policy year. Most others rise once a year.
 };
 struct FundPayment {
     QDate date;
@@ -222,6 +223,7 @@ public:
     Money GetAnnualReturn(int fund) const;
     virtual Money ProjectUnits(const BenefitArgs&, const Growth&) const { return {}; }               // held on ToDate: ProjectFundValue
     virtual Money ProjectPrice(const BenefitArgs&, const Growth&) const { return {}; }               // of a unit on ToDate: ProjectFundGrowth
+    Money PriceOn(const BenefitArgs& args, const Growth& growth) const;                              // the same, or a steady one
     virtual Money CalcUnitsAllocated(const BenefitArgs&, const FundPayment&) const { return {}; }    // that a premium or top-up buys
     virtual Money GetBidPrice(Money) const { return {}; }                                            // for which a unit of that NAV is sold
     // The charge of a ChargeType in the policy year that begins with the payment.

@@ -670,6 +670,28 @@ TEST_P(StoredWorth, OfAFundGrowsSteadilyWithoutANewPrice)
     }
 }
 
+// Few agents enter the units. Such a fund gains a month's growth in each month, and what was paid in it.
+TEST_P(StoredWorth, OfAFundWithoutUnitsGrowsSteadily)
+{
+    for (const int plan : {140, 172, 180, 188, 802})
+        for (const auto& [mode, months] : {std::pair("Y", 12), {"H", 6}}) {
+            SCOPED_TRACE(QString("plan %1, mode %2").arg(plan).arg(mode).toStdString());
+            const int premium = 2'000 * months;
+            TodayIs(D("20.5.2024"));
+            const int policy = Policy(mode, D("15.5.2016"), 20, premium, D("15.5.2024").addMonths(months),
+                                      {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"PolicyNo", QString("%1%2").arg(plan).arg(mode)}});
+            double before = FundOn(policy, Today());
+            for (int month = 1; month <= 25; ++month) {
+                TodayIs(D("20.5.2024").addMonths(month));
+                const bool pays = month % months == 0;
+                if (pays) Deposit(policy, Today(), 1);
+                const double now = FundOn(policy, Today());
+                EXPECT_NEAR((now - pays * premium) / before, 1.005, 0.004) << month;
+                before = now;
+            }
+        }
+}
+
 TEST_P(StoredWorth, OfAFundGetsNoMoreThanThePremiumWhereItsPriceIsOld)
 {
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("1.7.2022")}, {"NAV", 20}});

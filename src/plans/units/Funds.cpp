@@ -43,6 +43,18 @@ Money TDMPlan::GetNAV(int fund) const { return FundOf(traits.planNo, fund).NAV; 
 
 Money TDMPlan::GetAnnualReturn(int fund) const { return FundOf(traits.planNo, fund).AnnualReturn; }
 
+// A steady price grows month by month from one yearly price to the next, and stands until the first month is over.
+Money TDMPlan::PriceOn(const BenefitArgs& args, const Growth& growth) const
+{
+    const int months = WholeMonths(growth.FromDate, growth.ToDate);
+    if (!growth.IsSteady || months < 0 || traits.unit.price == Unit::Monthly) return ProjectPrice(args, growth);
+    const auto after = [&](int years) {
+        return ProjectPrice(args, {growth.AnnualReturn, growth.FromDate, growth.FromDate.addYears(years)}).ToDouble();
+    };
+    const double part = months % 12 / 12.0;
+    return std::pow(after(months / 12), 1 - part) * std::pow(after(months / 12 + 1), part);
+}
+
 QString FirstPrice()
 {
     return "(select NAV from InsurancePlanNAV as price where price.PlanInternalNo = p.PlanInternalNo and price.FundInternalNo = p.FundInternalNo "
@@ -122,26 +134,13 @@ static Money PriceBefore(QDate day, QDate later, Money price, Money yearly)
     return price.ToDouble() / std::pow(1 + yearly.ToDouble() / 100, double(day.daysTo(later)) / 365);
 }
 
-// A projection raises most prices once a year. The price of today grows month by month from one of these days to the next, and is the one on record
-// until the first month is over.
-static Money PriceAfter(const TDMPlan& plan, const BenefitArgs& args, const Growth& growth)
-{
-    const int months = WholeMonths(growth.FromDate, growth.ToDate);
-    if (months < 0 || plan.traits.unit.price == Unit::Monthly) return plan.ProjectPrice(args, growth);
-    const auto after = [&](int years) {
-        return plan.ProjectPrice(args, {growth.AnnualReturn, growth.FromDate, growth.FromDate.addYears(years)}).ToDouble();
-    };
-    const double part = months % 12 / 12.0;
-    return std::pow(after(months / 12), 1 - part) * std::pow(after(months / 12 + 1), part);
-}
-
 Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
 {
     const auto prices = Rows<tariff::InsurancePlanNAV>(plan.traits.planNo, args.FundInternalNo);
     BenefitArgs priced = args;
     if (prices.empty()) {
         priced.NAV = plan.GetNAV(args.FundInternalNo);
-        return priced.NAV > 0 ? PriceAfter(plan, priced, {yearly, args.DOC, args.AsOnDate}) : Money();
+        return priced.NAV > 0 ? plan.PriceOn(priced, {yearly, args.DOC, args.AsOnDate, {}, {}, true}) : Money();
     }
     const auto& latest = prices.front();
     if (latest.Date >= args.AsOnDate) {
@@ -154,7 +153,7 @@ Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly)
     priced.NAV = latest.NAV;
     // All policies have the same price, so its years count from its own day, as those of a policy that began a year before it.
     if (plan.traits.unit.price != Unit::Monthly) priced.DOC = latest.Date.addYears(-1);
-    return PriceAfter(plan, priced, {yearly, latest.Date, args.AsOnDate});
+    return plan.PriceOn(priced, {yearly, latest.Date, args.AsOnDate, {}, {}, true});
 }
 
 Money ReturnEarned(const TDMPlan& plan, int fund, const Flow& first, const Flow& latest)
@@ -271,7 +270,7 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     before.FUP = knownFrom;
     before.AsOnDate = knownFrom.addDays(-1);
     GrowFund(plan, begun, yearly, before);
-    const Money price = plan.ProjectPrice(begun, {yearly, args.DOC, args.AsOnDate});
+    const Money price = plan.PriceOn(begun, {yearly, args.DOC, args.AsOnDate, {}, {}, true});
     args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
     return true;
 }
@@ -407,6 +406,8 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
     const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;
     if (then.AsOnDate <= from) return;
     Growth growth{std::max(annualReturn, Money()), from, then.AsOnDate, today.FUP};    // A fund that has lost value won't go on losing.
+    // On its anniversaries an account from the beginning holds what a projection promises, and in between it grows month by month.
+    growth.IsSteady = today.Units == 0;
     if (today.Units == 0 && today.Mode == "P") growth.FirstUnpaid = then.AsOnDate.addDays(1);
     const bool looksAhead = today.AsOnDate < then.AsOnDate;    // Else the fund holds only what has been paid.
     if (then.Mode != "P" && (!looksAhead || GetGraceEnd(then.Mode, then.FUP) < then.AsOnDate)) growth.StoppedOn = then.FUP;
@@ -414,7 +415,7 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
     then.Units = today.Units;
     then.NAV = today.NAV;
     const Money units = plan.ProjectUnits(then, growth);
-    then.NAV = plan.ProjectPrice(then, growth);
+    then.NAV = plan.PriceOn(then, growth);
     then.Units = units;
 }
 

@@ -178,7 +178,8 @@ private:
     Money PriceOn(QDate date)    // grown from the first price, by the premiums paid so far
     {
         const Money current = std::exchange(now.NAV, args.NAV);
-        const Money price = plan.ProjectPrice(now, {growth.AnnualReturn, start, date});
+        const bool isLastYear = WholeYears(args.DOC, date) == WholeYears(args.DOC, growth.ToDate);
+        const Money price = plan.PriceOn(now, {growth.AnnualReturn, start, date, {}, {}, growth.IsSteady && isLastYear});
         now.NAV = current;
         return price;
     }

@@ -66,7 +66,8 @@ public:
         BenefitArgs then = args;
         Money units = growth.FromDate > args.DOC ? args.Units : Money();
         const auto buy = [&](const FundPayment& payment) {
-            then.NAV = ProjectPrice(args, {growth.AnnualReturn, growth.FromDate, payment.date});
+            const bool isLastYear = WholeYears(args.DOC, payment.date) == WholeYears(args.DOC, growth.ToDate);
+            then.NAV = PriceOn(args, {growth.AnnualReturn, growth.FromDate, payment.date, {}, {}, growth.IsSteady && isLastYear});
             units += CalcUnitsAllocated(then, payment);
         };
         const int months = GetModeMonths(DueMode(args));
