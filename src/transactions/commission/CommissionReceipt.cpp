@@ -151,7 +151,7 @@ Entity CommissionReceipt(Screens& screens)
     std::vector<Rule> rules;
     for (const auto& some : {commission::BillRules(), commission::LineRules(), commission::ReductionRules(), {commission::Totals()}})
         rules.insert(rules.end(), some.begin(), some.end());
-    const auto deposits = std::make_shared<QVariantList>();    // made since the last save
+    const auto deposits = std::make_shared<QVariantList>();    // made since the last save, or by a line that has gone since
     const auto tellOfDeposits = [deposits] { commission::TellOfDepositsLeft(std::exchange(*deposits, {})); };
     return {.name = "CommissionReceipt",
             .caption = "Commission Receipt",
@@ -171,7 +171,11 @@ Entity CommissionReceipt(Screens& screens)
             .same = {"AgencyInternalNo", "Month", "Year", "BillNo"},
             .newRow = [](Row receipt) { receipt["GrossAmount"] = Money(); },
             .check = commission::Check,
-            .recheck = commission::Recheck,
+            .recheck =
+                [deposits](Row receipt) {
+                    commission::Recheck(receipt);
+                    commission::NoteDepositsLeft(receipt, *deposits);
+                },
             .rules = rules,
             .remove = commission::Delete,
             .saved = [tellOfDeposits](Row) { tellOfDeposits(); },

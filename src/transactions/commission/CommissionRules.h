@@ -34,6 +34,8 @@ void Recheck(Row receipt);
 // Runs when the user leaves a line. It asks about a premium that has a line already or is not deposited, and deposits the latter. The key of that
 // deposit is added to `made`.
 void CheckLine(Row line, Screens& screens, QVariantList& made);
+// Runs before the save. Adds the deposits that a stored line has made which the bill no longer has, or has for another premium.
+void NoteDepositsLeft(Row receipt, QVariantList& made);
 // Names those of these deposits whose premium has no commission in the end: its line was removed, put right or never saved. They stay, and their
 // clients wouldn't be asked for the premium.
 void TellOfDepositsLeft(const QVariantList& made);

@@ -264,15 +264,30 @@ void TellOfDepositsLeft(const QVariantList& made)
     ask->Show("Premium Deposit", lines);
 }
 
+// Those that the stored lines of a bill have made, but for the lines that it still has.
+static QVariantList DepositsMade(Database& db, const QVariant& bill, const std::vector<Row>& kept = {})
+{
+    RecordSet lines(db, "select u.PremiumDepositInternalNo, l.PolicyPropInternalNo, l.DueDate from CommissionDetail l "
+                        "join PremiumDue u on u.PolicyPropInternalNo = l.PolicyPropInternalNo and u.DueDate = l.DueDate "
+                        "join InsuranceTransaction t on t.TransactionInternalNo = u.PremiumDepositInternalNo "
+                        "where l.CommissionInternalNo = :bill and t.Remark = :remark");
+    lines.Open({{"bill", bill}, {"remark", madeByLine}});
+    QVariantList made;
+    for (const Row& line : lines.Rows()) {
+        const auto isSame = [&](Row other) { return other.Int(policyKey) == line.Int(policyKey) && other.Date("DueDate") == line.Date("DueDate"); };
+        if (std::ranges::none_of(kept, isSame)) made << line.Value("PremiumDepositInternalNo");
+    }
+    return made;
+}
+
+void NoteDepositsLeft(Row receipt, QVariantList& made)
+{
+    if (!receipt.IsNew()) made << DepositsMade(Db(), receipt.Value("CommissionInternalNo"), receipt.Lines("CommissionDetail").Rows());
+}
+
 void Delete(Database& db, const QVariant& bill)
 {
-    QVariantList made;
-    QSqlQuery deposits = db.Run("select distinct u.PremiumDepositInternalNo from CommissionDetail l "
-                                "join PremiumDue u on u.PolicyPropInternalNo = l.PolicyPropInternalNo and u.DueDate = l.DueDate "
-                                "join InsuranceTransaction t on t.TransactionInternalNo = u.PremiumDepositInternalNo "
-                                "where l.CommissionInternalNo = :bill and t.Remark = :remark",
-                                {{"bill", bill}, {"remark", madeByLine}});
-    while (deposits.next()) made << deposits.value(0);
+    const QVariantList made = DepositsMade(db, bill);
     ledger::spdcommissionreceipt(db, bill);
     TellOfDepositsLeft(made);
 }

@@ -467,6 +467,12 @@ TEST_P(Commissions, TheDepositOfALineThatWasPutRightIsNamed)
     bill.Set().Current()["TDS"] = 10;
     save();
     EXPECT_EQ(answers.said, QStringList()) << "once is enough";
+
+    bill.FormShowRecord(bill.Key());
+    lines.Remove(lines.Find({{policyKey, kept}}));
+    answers.said.clear();
+    save();
+    EXPECT_EQ(answers.said, DepositsLeft({kept})) << "also months later";
 }
 
 // Otherwise the premium would count as paid, and nobody would remind the client.
