@@ -346,9 +346,11 @@ void EntityModule::Typing::NameAnew(std::vector<Entry>& later, const Entry& entr
             e.names[name] = entry.value;
 }
 
-// The right choice stands there by now. What its record has itself was typed for the wrong one.
+// The right choice stands there by now. What its record has itself was typed for the wrong one. If there is none, what was typed is all that is
+// known.
 void EntityModule::Typing::DropFilledIn(std::vector<Entry>& later, const Entry& choice) const
 {
+    if (choice.column.isEmpty() || !choice.row.Has(choice.column)) return;
     std::erase_if(later, [&](const Entry& e) {
         const auto known = undo.choices.find({e.set, e.column});
         return e.row == choice.row && known != undo.choices.end() && known->second == choice.column && !IsTyped(e.row, e.column);
