@@ -1,6 +1,7 @@
 #include "ledger/Deletes.h"
 #include "core/People.h"
 #include "ledger/Removal.h"
+#include "plans/Plan.h"
 #include "plans/RiderNo.h"
 #include "platform/system/Tr.h"
 
@@ -67,7 +68,7 @@ static void TakeGoals(Database& db, Removal& removal, const QVariant& member)
 }
 
 // The plans that somebody was to propose for others stay where they can: an adult becomes his own proposer, a child's plan waits for another one. The
-// waiver of premiums goes, since it insured the former one. Only an Optara has no place for a plan without a proposer.
+// waiver of premiums goes with its price, since it insured the former one. Only an Optara has no place for a plan without a proposer.
 static void LeaveToHolders(Database& db, Removal& removal, const QVariant& proposer)
 {
     const QString comesOfAge = QString("AddMonths(%1, %2)").arg(BirthDateForAges("m")).arg(12 * fullAge);
@@ -79,6 +80,15 @@ static void LeaveToHolders(Database& db, Removal& removal, const QVariant& propo
         const Keys waivers = KeysOf(db.Run("select " + rider + " from " + riders + " where RiderInternalNo in (:waivers) and " + line +
                                                " in (select " + line + " from " + table + ofOthers + ")",
                                            {{"waivers", QVariantList{plans::premiumWaiver, plans::illnessWaiver}}, {"proposer", proposer}}));
+        Keys priced = KeysOf(db.Run("select distinct PlanInternalNo from " + table + ofOthers, {{"proposer", proposer}}));
+        std::erase_if(priced, [](int no) {    // What a client pays into a fund stays.
+            const plans::TDMPlan* plan = plans::FindPlan(no);
+            return !plan || plan->traits.unitLinked;
+        });
+        const QString ofLine = " from " + riders + " as r where r." + rider + " in (:waivers) and r." + line + " = " + table + '.' + line;
+        db.Run("update " + table + " set Premium = Premium - (select sum(r.Premium)" + ofLine + ") where exists (select 1" + ofLine +
+                   ") and PlanInternalNo in (:priced)",
+               {{"waivers", List(waivers)}, {"priced", List(priced)}});
         removal.Take(riders, rider, List(waivers));
         db.Run("update " + table + " set ProposerInternalNo = HolderInternalNo" + ofOthers +
                    " and exists (select 1 from Member as m where m.MemberInternalNo = HolderInternalNo and " + comesOfAge + " <= CommencementDate)",

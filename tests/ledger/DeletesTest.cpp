@@ -272,9 +272,10 @@ TEST_P(Deletes, LeaveOthersThePlansThatWereProposedForThem)
                  {"HolderInternalNo", holder},
                  {"ProposerInternalNo", proposer},
                  {"CommencementDate", D("1.6.2024")},
-                 {"PlanInternalNo", 14}});
+                 {"PlanInternalNo", 14},
+                 {"Premium", 12'420}});
             for (const int no : {plans::premiumWaiver, plans::accidentRider}) {
-                Values values{{document, Key(c.document)}, {line, holder}, {rider, 10 * holder + no}, {"RiderInternalNo", no}};
+                Values values{{document, Key(c.document)}, {line, holder}, {rider, 10 * holder + no}, {"RiderInternalNo", no}, {"Premium", 462}};
                 if (Schema::Get().Find(c.riders)->Find("HolderInternalNo")) values.emplace_back("HolderInternalNo", holder);
                 Put(*db, c.riders, values);
             }
@@ -288,6 +289,7 @@ TEST_P(Deletes, LeaveOthersThePlansThatWereProposedForThem)
         };
         EXPECT_EQ(count(c.lines, "HolderInternalNo = 1 and ProposerInternalNo = 1"), 1);
         EXPECT_EQ(count(c.lines, "HolderInternalNo = 2 and ProposerInternalNo is null"), c.keepsChilds);
+        EXPECT_EQ(count(c.lines, "Premium = 11958"), c.keepsChilds ? 2 : 1);
         EXPECT_EQ(count(c.riders, "RiderInternalNo = " + QString::number(plans::premiumWaiver)), 0) << "it insured the proposer";
         EXPECT_EQ(count(c.riders, "RiderInternalNo = " + QString::number(plans::accidentRider)), c.keepsChilds ? 2 : 1);
     }
