@@ -113,9 +113,7 @@ std::optional<Ask::Objection> ObjectionToPremium(Row p)
     if (p.IsNew() || p.Changed("Premium") || p.Changed("PlanInternalNo") || std::ranges::none_of(terms, isChanged)) return {};
     const Money premium = p.Amount("Premium"), suggested = p.Amount("SuggestedPremium");
     if (suggested <= 0 || suggested == premium) return {};
-    lines::PlanLine before = lines::policyLine.Read(p);
-    before.Term = p.Before("Term").toInt();
-    before.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
+    lines::PlanLine before = WithStoredTerms(p, lines::policyLine.Read(p));
     before.Mode = p.Before("Mode").toString();
     before.SumAssured = p.Before("SumAssured").value<Money>();
     before.AccidentAmount = p.Before("AccidentAmount").value<Money>();

@@ -123,15 +123,6 @@ const QStringList ofBarePremium{"PlanInternalNo",
 const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
 const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
-// The same line with the terms that the policy was stored with.
-PlanLine WithStoredTerms(Row p, PlanLine line)
-{
-    line.DOC = p.In("InsuranceTransaction").Before("Date").toDate();
-    line.Term = p.Before("Term").toInt();
-    line.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
-    return line;
-}
-
 // A stored policy's riders are those of its paper. Only their premium follows the mode, as one instalment like the policy's, and their years follow
 // the policy's terms, unless others were typed.
 void FollowRiders(Row p)
@@ -251,6 +242,25 @@ std::optional<Money> TariffPremium(PlanLine line)
     if (!plan || IsPension(*plan) || plan->traits.unitLinked) return {};
     line.Premium = 0;
     return SuggestedPremium(*plan, line);
+}
+
+PlanLine WithStoredTerms(Row p, PlanLine line)
+{
+    line.DOC = p.In("InsuranceTransaction").Before("Date").toDate();
+    line.Term = p.Before("Term").toInt();
+    line.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
+    std::vector<plans::TRider> riders;
+    for (size_t i = 0; const Row& row : policyLine.RidersOf(p)) {
+        plans::TRider rider = line.Riders[i++];
+        if (row.IsNew()) continue;
+        rider.RiderTerm = row.Before("Term").toInt();
+        rider.RiderPremiumPayingTerm = row.Before("PremiumPayingTerm").toInt();
+        rider.RiderSumAssured = row.Before("SumAssured").value<Money>();
+        rider.RiderPremium = row.Before("Premium").value<Money>();
+        riders.push_back(rider);
+    }
+    line.Riders = riders;
+    return line;
 }
 
 std::optional<PlanLine> PricedForItsDay(Row p)

@@ -312,11 +312,24 @@ TEST_P(PolicyEntry, AsksAboutThePremiumOfOtherTerms)
     Reader reader;
     EntityModule module(*db, Policy());
     int number = 958'999'000;
-    for (const auto& [column, right, typed, told] : {std::tuple("Mode", QVariant("H"), 0, "4,850.00"),
-                                                     {"SumAssured", 3'00'000, 0, "14,400.00"},
-                                                     {"Mode", "H", 9'650, ""},
-                                                     {"Nominee", "Sunita Patil", 0, ""}}) {
+    for (const auto& [column, right, typed, told, rider] : {std::tuple("Mode", QVariant("H"), 0, "4,850.00", 0),
+                                                            {"SumAssured", 3'00'000, 0, "14,400.00", 0},
+                                                            {"Mode", "H", 9'650, "", 0},
+                                                            {"Nominee", "Sunita Patil", 0, "", 0},
+                                                            // The rider has followed the terms by then.
+                                                            {"Mode", "H", 0, "5,150.00", plans::newCriticalIllness},
+                                                            {"Term", 15, 0, "10,200.00", plans::newTermRider}}) {
         Enter(module, QString::number(++number), {2026, 3, 15});
+        if (rider) {
+            const Row line = module.Set("PolicyProposalRider").Add();
+            for (const auto& [name, value] : Values{{"HolderInternalNo", client},
+                                                    {"RiderInternalNo", rider},
+                                                    {"Term", 20},
+                                                    {"PremiumPayingTerm", 20},
+                                                    {"SumAssured", 2'00'000},
+                                                    {"Premium", 600}})
+                line[name] = value;
+        }
         if (typed) module.Set().Current()["Premium"] = Money(typed);
         module.FormSave();
         module.FormShowRecord(module.Key());
