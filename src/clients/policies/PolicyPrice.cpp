@@ -71,12 +71,16 @@ QString GivenFigure(Row p, const TDMPlan& plan)
     return {};
 }
 
-// A minor has no more accident cover than his plan sells him, whatever an adult had in whose place he is. What other documents rest on stays.
+// A minor has no more accident cover than his plan sells him, whatever an adult had in whose place he is, or he himself by a later Comm. Date. What
+// other documents rest on stays.
 void CutCoverOfMinor(Row p)
 {
-    if (!p.Woke("HolderInternalNo") || p.Amount("AccidentAmount") == 0 || !PlanOf(p)) return;
-    const QDate born = GetBirthDateForAges(p.Int("HolderInternalNo")), begins = p.In("InsuranceTransaction").Date("Date");
-    if (!born.isValid() || born.addYears(fullAge) <= begins || !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) return;
+    if (!WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || p.Amount("AccidentAmount") == 0 || !PlanOf(p)) return;
+    const QDate born = GetBirthDateForAges(p.Int("HolderInternalNo")), ofAge = born.addYears(fullAge);
+    const Row header = p.In("InsuranceTransaction");
+    if (!born.isValid() || ofAge <= header.Date("Date")) return;
+    const bool wasMinor = !p.Woke("HolderInternalNo") && ofAge > header.Before("Date").toDate();    // So the paper gives him this cover.
+    if (wasMinor || !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) return;
     p["AccidentAmount"] = std::min(p.Amount("AccidentAmount"), PlanOf(p)->GetMaxAccidentSA(PolicyInput(p)));
 }
 

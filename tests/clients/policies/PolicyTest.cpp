@@ -580,6 +580,27 @@ TEST_P(PolicyEntry, APolicyOfASonThatIsHisFathersGetsAccidentCover)
     }
 }
 
+TEST_P(PolicyEntry, APolicyThatBeganWhileItsHolderWasAMinorLosesItsAccidentCover)
+{
+    AddMember(13, "Amit Patil", {1998, 6, 1});
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2017, 6, 10});
+    for (const auto& [column, value] :
+         {std::pair<const char*, int>{"HolderInternalNo", 13}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"Premium", 9'000}})
+        module.Set().Current()[column] = value;
+    module.FormSave();
+    const auto dated = [&](QDate day) {
+        module.FormShowRecord(module.Key());
+        module.Set("InsuranceTransaction").Current()["Date"] = day;
+        return module.Set().Current().Amount("AccidentAmount");
+    };
+    EXPECT_EQ(dated({2016, 6, 10}), 2'00'000);
+    EXPECT_EQ(dated({2015, 6, 10}), 0);
+    module.FormSave();
+    db->Run("update PolicyProposal set AccidentAmount = 100000");    // as its paper has it
+    EXPECT_EQ(dated({2015, 7, 10}), 1'00'000);
+}
+
 // Noticed only once its premiums were paid: the policy was entered for a namesake.
 TEST_P(PolicyEntry, TheWrongLifeCanBeCorrectedLater)
 {
