@@ -3,6 +3,7 @@
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
 #include "plans/premium/Commission.h"
+#include <stdexcept>
 
 namespace ledger {
 namespace {
@@ -101,7 +102,7 @@ BilledEarnings::BilledEarnings(Database& db, const std::vector<Row>& written) : 
         } catch (...) {
             failure = std::current_exception();
         }
-        throw DatabaseError("The rows were taken back only to be read");
+        throw std::runtime_error("The rows were taken back only to be read");
     });
     if (failure) std::rethrow_exception(failure);
 }
