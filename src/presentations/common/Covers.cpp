@@ -1,7 +1,7 @@
 #include "presentations/common/Covers.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Show.h"
-#include "platform/print/Look.h"
+#include "platform/print/Pages.h"
 #include "presentations/common/Art.h"
 #include "presentations/common/Theme.h"
 #include "reports/common/LetterHead.h"
@@ -14,6 +14,9 @@ using namespace art;
 namespace {
 constexpr QSizeF paper(210, 297.1);    // A4 in whole points is a little longer.
 constexpr double bandTop = 269;
+constexpr double skyTop = 40;        // Of the paintings below a letterhead.
+constexpr double lastPrint = 293;    // Many printers print no lower.
+constexpr QPointF letterHeadCorner(12.7, 12.7);
 const QColor white = Qt::white, ink(0x22, 0x22, 0x22), marigold(0xF2, 0xA7, 0x1B), cream(0xFF, 0xF1, 0xCF), khaki(204, 204, 153);
 
 void PaintUmbrella(QPainter& p)
@@ -111,7 +114,7 @@ void PaintFestival(QPainter& p)
     Rangoli(p, {105, 188}, 90, {{0xF0, 0x78, 0x1E}, cream, gold, {0xFF, 0xC2, 0x3D}});
 }
 
-// A text with an empty place is left out.
+// The introduction and the highlights have the height of their places; an empty one leaves them out.
 struct Design {
     void (*paint)(QPainter&);
     QRectF title;
@@ -126,17 +129,17 @@ struct Design {
 const Design& DesignOf(const QString& style)
 {
     const QColor maroon(105, 40, 44), leaf(0x1D, 0x5B, 0x43);
-    const QRectF client(16, 164, 178, 0), left(16, 200, 104, 0), right(128, 200, 66, 0);
+    const QRectF client(16, 164, 178, 0), left(16, 200, 104, 93), right(128, 200, 66, 93);
     static const std::map<QString, Design> designs{
-        {"N1", {PaintUmbrella, {16, 42, 178, 0}, {174, 87, 0}, {130, 12, 68, 0}, ink, ink, {16, 192, 178, 0}, {}, {132, 192, 229}, ink}},
-        {"N2", {PaintSunrise, {19, 13, 172, 0}, white, {19, 46, 172, 0}, white, {255, 255, 0}, {114, 165, 82, 0}, {}, {90, 111, 130}}},
-        {"N3", {PaintTree, {92, 28, 104, 0}, {128, 0, 0}, {92, 108, 104, 0}, ink, ink, {92, 160, 102, 0}, {}, {70, 159, 160}}},
-        {"NE", {PaintCity, {16, 20, 125, 0}, {0x24, 0x3F, 0x5E}, {16, 160, 72, 0}, ink, ink, {96, 160, 99, 0}, {}, Qt::black}},
+        {"N1", {PaintUmbrella, {16, 42, 178, 0}, {174, 87, 0}, {130, 12, 68, 0}, ink, ink, {16, 192, 178, 73}, {}, {132, 192, 229}, ink}},
+        {"N2", {PaintSunrise, {19, 13, 172, 0}, white, {19, 46, 172, 0}, white, {255, 255, 0}, {114, 165, 82, 100}, {}, {90, 111, 130}}},
+        {"N3", {PaintTree, {92, 28, 104, 0}, {128, 0, 0}, {92, 108, 104, 0}, ink, ink, {92, 160, 102, 105}, {}, {70, 159, 160}}},
+        {"NE", {PaintCity, {16, 20, 125, 0}, {0x24, 0x3F, 0x5E}, {16, 160, 72, 0}, ink, ink, {96, 160, 99, 105}, {}, Qt::black}},
         {"KM", {PaintOffices, {16, 56, 178, 0}, white, {16, 208, 178, 0}, ink, {0x24, 0x50, 0x7A}, {}}},
         {"N4", {PaintMeadow, {16, 52, 125, 0}, white, client, ink, leaf, left, right}},
         {"N5", {PaintCorner, {16, 56, 100, 0}, white, client, ink, maroon, left, right}},
-        {"N6", {PaintFields, {16, 50, 178, 0}, ink, {16, 96, 178, 0}, ink, {0x59, 0x59, 0x24}, {16, 132, 104, 0}, {128, 132, 66, 0}}},
-        {"N7", {PaintFestival, {16, 54, 178, 0}, white, {16, 212, 178, 0}, ink, {0xA8, 0, 0}, {}, {16, 248, 178, 0}, {}, white, Qt::AlignHCenter}}};
+        {"N6", {PaintFields, {16, 50, 178, 0}, ink, {16, 96, 178, 0}, ink, {0x59, 0x59, 0x24}, {16, 132, 104, 92}, {128, 132, 66, 92}}},
+        {"N7", {PaintFestival, {16, 54, 178, 0}, white, {16, 212, 178, 0}, ink, {0xA8, 0, 0}, {}, {16, 248, 178, 45}, {}, white, Qt::AlignHCenter}}};
     return designs.at(designs.contains(style) ? style : "N4");
 }
 
@@ -145,12 +148,39 @@ Block Words(const QString& text, double points, bool bold, const QColor& colour,
     return {.text = text, .align = align, .style = Style{PaperFont(points, bold), colour}};
 }
 
-Block Headed(const QString& heading, const QByteArray& text, const QColor& colour, const QRectF& place)
+// How far down on the cover a block with a place reaches, in mm.
+double BottomOf(Block block, const Scheme& scheme)
 {
+    const double top = std::exchange(block.place, {0, 0, block.place.width(), 0}).top();
+    // A page that is higher than any text.
+    const QPageSize endless(QSizeF(300, 10'000), QPageSize::Millimeter, {}, QPageSize::ExactMatch);
+    const Pages pages = LayOut(std::make_shared<const Report>(
+        Report{.name = {}, .page = {endless, QPageLayout::Portrait, {}}, .body = {{.blocks = {std::move(block)}}}, .scheme = scheme}));
+    int bottom = 0;
+    for (const Item& item : pages.pages.front().items) bottom = std::max(bottom, item.box.bottom() + 1);
+    return top + bottom / unitsPerMm;
+}
+
+// How much lower than usual a painting begins, and its title with it, so that it stays clear of a high letterhead.
+double Lowered(const Block& letterhead, const Scheme& scheme)
+{
+    const double bottom = BottomOf(letterhead, scheme);
+    return bottom > skyTop ? bottom + 2 - skyTop : 0;
+}
+
+// A text below its heading, in letters as large as its place allows. None if they would be too small to read.
+std::optional<Block> Headed(const QString& heading, const QByteArray& text, const QColor& colour, const QRectF& place, const Scheme& scheme)
+{
+    Block headed{.place = place, .hidden = text.isEmpty() || place.width() == 0};
+    if (headed.hidden) return headed;
     Block prose = Prose(text);
-    prose.style = Style{PaperFont(text.size() > 900 ? 9 : 11), ink};
     prose.space = 2;
-    return {.blocks = {Words(heading, 14, true, colour), prose}, .place = place, .hidden = text.isEmpty() || place.width() == 0};
+    for (int size = text.size() > 900 ? 9 : 11; size >= 8; --size) {
+        prose.style = Style{PaperFont(size), ink};
+        headed.blocks = {Words(heading, 14, true, colour), prose};
+        if (BottomOf(headed, scheme) <= place.bottom()) return headed;
+    }
+    return {};
 }
 
 Block Client(const Design& design, const CoverTexts& texts)
@@ -171,7 +201,7 @@ Block Client(const Design& design, const CoverTexts& texts)
 
 Block Agent(const Design& design, const CoverTexts& texts)
 {
-    if (!design.band.isValid()) return {.blocks = {reports::LetterHeadBlock(Db())}, .place = {12.7, 12.7, 184.6, 0}};
+    if (!design.band.isValid()) return {.blocks = {reports::LetterHeadBlock(Db())}, .place = {letterHeadCorner, QSizeF(184.6, 0)}};
     const QString number = texts.number.isEmpty() ? QString() : Tr("Presentation No :") + ' ' + texts.number;
     return {
         .blocks = {{.blocks = {Words(reports::LetterHeadFullName(Db()), 13, true, design.bandInk),
@@ -182,38 +212,79 @@ Block Agent(const Design& design, const CoverTexts& texts)
         .place = {16, bandTop + 5, 178, 0}};
 }
 
-Block Background(const Design& design)
+// A high letterhead covers the painting's top, and a high band its foot.
+Block Background(const Design& design, double top = 0, double band = bandTop)
 {
-    Block painting = Painting(paper, [&design](QPainter& painter) {
+    Block painting = Painting(paper, [&design, top, band](QPainter& painter) {
         painter.save();
+        painter.setClipRect(QRectF(0, top, paper.width(), paper.height() - top), Qt::IntersectClip);
         design.paint(painter);
         painter.restore();
-        if (design.band.isValid()) painter.fillRect(QRectF(0, bandTop, paper.width(), paper.height() - bandTop), design.band);
+        if (design.band.isValid()) painter.fillRect(QRectF(0, band, paper.width(), paper.height() - band), design.band);
     });
     painting.place = {QPointF(), paper};
     return painting;
 }
 }
 
-Blocks Cover(const QString& style, const CoverTexts& texts)
+void AddCover(Report& report, const QString& style, const CoverTexts& texts)
 {
     const Design& design = DesignOf(style);
     const QColor& accent = ThemeOf(style).accent;
-    Block title = Words(texts.title, texts.title.size() > 44 ? 22 : 28, true, design.titleInk, design.align);
-    title.place = design.title;
-    const QRectF introduction = texts.highlights.isEmpty() && design.introduction.width() > 0
-                                    ? design.introduction.adjusted(0, 0, design.highlights.width(), 0)
-                                    : design.introduction;
-    return {{.name = "Cover",
-             .blocks = {Background(design), title, Client(design, texts), Headed(texts.introductionName, texts.introduction, accent, introduction),
-                        Headed(Tr("Highlights"), texts.highlights, accent, design.highlights), Agent(design, texts)}}};
+    const bool hasBand = design.band.isValid();
+    Block agent = Agent(design, texts), title = Words(texts.title, texts.title.size() > 44 ? 22 : 28, true, design.titleInk, design.align);
+    Block client = Client(design, texts);
+    // The agent's name and address take the room they need: a band grows upwards.
+    const double lowered = hasBand ? 0 : Lowered(agent, report.scheme);
+    const double raised = hasBand ? std::max(0., BottomOf(agent, report.scheme) - lastPrint) : 0;
+    agent.place.translate(0, -raised);
+    title.place = design.title.translated(0, lowered);
+
+    // Each text begins at its place, or below those above it that reach into it.
+    std::vector<QRectF> taken;
+    const auto topOf = [&taken](const QRectF& place) {
+        double top = place.top();
+        for (const QRectF& other : taken)
+            if (other.left() < place.right() && place.left() < other.right()) top = std::max(top, other.bottom());
+        return top;
+    };
+    const bool beginsWithClient = client.place.top() < title.place.top();
+    for (Block* text : {beginsWithClient ? &client : &title, beginsWithClient ? &title : &client}) {
+        text->place.moveTop(topOf(text->place));
+        taken.push_back(text->place);
+        taken.back().setBottom(BottomOf(*text, report.scheme));
+    }
+    const auto headed = [&](const QString& heading, const QByteArray& text, QRectF place) {
+        place.setTop(topOf(place));
+        place.setBottom(place.bottom() - raised);
+        return Headed(heading, text, accent, place, report.scheme);
+    };
+    // What has no room goes to the next page, and the cover is made without it.
+    const auto moveOn = [&](const QString& heading, QByteArray CoverTexts::*text) {
+        report.body.insert(report.body.begin(), Section(heading, {Prose(texts.*text)}));
+        CoverTexts others = texts;
+        (others.*text).clear();
+        AddCover(report, style, others);
+    };
+    const auto highlights = headed(Tr("Highlights"), texts.highlights, design.highlights);
+    if (!highlights) return moveOn("Highlights", &CoverTexts::highlights);
+    const bool isWide = texts.highlights.isEmpty() && design.introduction.width() > 0;
+    const auto introduction =
+        headed(texts.introductionName, texts.introduction, design.introduction.adjusted(0, 0, isWide ? design.highlights.width() : 0, 0));
+    if (!introduction) return moveOn(texts.introductionName, &CoverTexts::introduction);
+    report.cover = {
+        {.name = "Cover",
+         .blocks = {Background(design, hasBand ? 0 : skyTop + lowered, bandTop - raised), title, client, *introduction, *highlights, agent}}};
 }
 
-Blocks FamilyCover(const CoverTexts& texts)
+void AddFamilyCover(Report& report, const CoverTexts& texts)
 {
     constexpr QSizeF landscape(297, 210);
     const QColor earth(0x4A, 0x36, 0x26), clay(0xA8, 0x5F, 0x32);
+    const Block letterhead{.blocks = {reports::LetterHeadBlock(Db(), QPageLayout::Landscape)}, .place = {letterHeadCorner, QSizeF(271.6, 0)}};
+    const double lowered = Lowered(letterhead, report.scheme);
     Block painting = Painting(landscape, [=](QPainter& p) {
+        p.setClipRect(QRectF(0, skyTop + lowered, landscape.width(), landscape.height()), Qt::IntersectClip);
         Sky(p, {0, 40, 297, 112}, {0xF3, 0xB7, 0x72}, {0xFE, 0xF4, 0xDF});
         Sun(p, {206, 112}, 24, {0xFF, 0xE2, 0x9A});
         Birds(p, {132, 84}, earth);
@@ -224,13 +295,14 @@ Blocks FamilyCover(const CoverTexts& texts)
     });
     painting.place = {QPointF(), landscape};
     Block title = Words(texts.title, 30, true, earth);
-    title.place = {16, 54, 150, 0};
-    return {{.name = "Cover",
-             .blocks = {painting,
-                        title,
-                        {.blocks = {Words(texts.client, 20, true, clay), Words(texts.address, 10, false, ink)}, .place = {16, 172, 200, 0}},
-                        {.blocks = {Words(Tr("Date :") + ' ' + FormatDate(texts.date), 10, false, ink, Qt::AlignRight)}, .place = {220, 175, 61, 0}},
-                        {.blocks = {reports::LetterHeadBlock(Db(), QPageLayout::Landscape)}, .place = {12.7, 12.7, 271.6, 0}}}}};
+    title.place = {16, 54 + lowered, 150, 0};
+    report.cover = {
+        {.name = "Cover",
+         .blocks = {painting,
+                    title,
+                    {.blocks = {Words(texts.client, 20, true, clay), Words(texts.address, 10, false, ink)}, .place = {16, 172, 200, 0}},
+                    {.blocks = {Words(Tr("Date :") + ' ' + FormatDate(texts.date), 10, false, ink, Qt::AlignRight)}, .place = {220, 175, 61, 0}},
+                    letterhead}}};
 }
 
 QByteArray CoverPreview(const QString& style)

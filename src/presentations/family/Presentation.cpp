@@ -409,10 +409,10 @@ Report Present(const Selection& selection, const std::vector<FundValue>& funds, 
     report.scheme = SchemeOf(settings.Bit("TransparentTitle"));
     if (settings.Bit("LetterHeadEveryPage")) HeadEveryPage(report);
     if (byFamily && !settings.Bit("TransparentTitle"))
-        report.cover = presentations::FamilyCover({.title = "Family Policy Presentation",
-                                                   .client = found[0].Text("PrintName"),
-                                                   .address = AddressLines(found[0], "Family").join(", "),
-                                                   .date = Today()});
+        presentations::AddFamilyCover(report, {.title = "Family Policy Presentation",
+                                               .client = found[0].Text("PrintName"),
+                                               .address = AddressLines(found[0], "Family").join(", "),
+                                               .date = Today()});
     return report;
 }
 

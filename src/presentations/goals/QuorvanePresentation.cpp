@@ -130,12 +130,13 @@ print::Report Catalogue(Row chosen)
         Db().Value("select Description from IntroductionDescription where IntroductionInternalNo = :no and Language = 'ENG'",
                    {{"no", IntroductionOf(tables.isRetirement)}});
     const bool isUsualTitle = chosen.Text("title") == UsualTitle(chosen.Int("record"));    // The cover says that by itself.
-    report.cover = presentations::Cover(style, {.title = isUsualTitle ? Tr(chosen.Text("introduction")) : chosen.Text("title"),
-                                                .client = GetMemberDisplayName(tables.figures.HolderInternalNo),
-                                                .number = tables.number,
-                                                .date = tables.date,
-                                                .introductionName = chosen.Text("introduction"),
-                                                .introduction = introduction.toByteArray()});
+    presentations::AddCover(report, style,
+                            {.title = isUsualTitle ? Tr(chosen.Text("introduction")) : chosen.Text("title"),
+                             .client = GetMemberDisplayName(tables.figures.HolderInternalNo),
+                             .number = tables.number,
+                             .date = tables.date,
+                             .introductionName = chosen.Text("introduction"),
+                             .introduction = introduction.toByteArray()});
     if (chosen.Bit("LetterHeadEveryPage")) report.header = {reports::LetterHeadBlock(Db())};
     return report;
 }

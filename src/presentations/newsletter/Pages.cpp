@@ -71,7 +71,7 @@ Blocks Body(const Content& content)
     return body;
 }
 
-Blocks CoverOf(const Content& content)
+CoverTexts CoverOf(const Content& content)
 {
     const int first = content.offer.Lines.front().PlanInternalNo;
     const Content::Text& plan = content.plans.at(first);
@@ -81,8 +81,14 @@ Blocks CoverOf(const Content& content)
     const QString title = content.options.EmployerEmployeeIncomeTaxRule ? Tr("Employer Employee Scheme Presentation")
                           : namesPlan                                   ? plan.name
                                                                         : Tr(content.offer.Title);
-    return Cover(content.style, {title, content.client, content.address, content.offer.Number, std::max(content.offer.Date, Today()),
-                                 content.introduction.name, content.introduction.description, isOnePlan ? plan.feature : QByteArray()});
+    return {title,
+            content.client,
+            content.address,
+            content.offer.Number,
+            std::max(content.offer.Date, Today()),
+            content.introduction.name,
+            content.introduction.description,
+            isOnePlan ? plan.feature : QByteArray()};
 }
 
 // The agent at the left and the client at the right, or the whole letterhead above the client.
@@ -112,7 +118,7 @@ Report MakeNewsletter(const std::shared_ptr<const Content>& shared)
     const Content& content = *shared;
     const InLanguage speaking(content.language);
     Report report = PresentationReport(content.offer.Title, Body(content), SchemeOf(ThemeOf(content.style), InkOf(content)), content.Has("PageNo"));
-    report.cover = CoverOf(content);
+    AddCover(report, content.style, CoverOf(content));
     report.header = Header(content);
     report.editTable = [shared](Screens& screens) -> std::optional<Report> {
         const auto edited = std::make_shared<Content>(*shared);

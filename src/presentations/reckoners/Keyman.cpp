@@ -214,7 +214,7 @@ print::Report Make(Row settings)
     print::Report report = PresentationReport(Tr("Keyman Presentation"), std::move(body), scheme);
     const QString name =
         k.Text(k.Has("PrintName") ? "PrintName" : "Name") + (k.Has("HolderDesignation") ? " (" + k.Text("HolderDesignation") + ')' : "");
-    report.cover = Cover("KM", {.title = Tr("Keyman Presentation"), .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
+    AddCover(report, "KM", {.title = Tr("Keyman Presentation"), .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
     report.header = {reports::LetterHeadBlock(Db()), {.height = 4}};
     return report;
 }

@@ -4,6 +4,8 @@
 #include "presentations/goals/OlderCombination.h"
 #include "presentations/reckoners/Reckoners.h"
 #include "reports/common/Frame.h"
+#include "reports/common/LetterHead.h"
+#include <QPainter>
 
 using namespace presentations;
 
@@ -11,6 +13,18 @@ using namespace presentations;
 class PresentationPaper : public PaperTest {
 protected:
     int First(const QString& sql) { return db.Int(sql + " limit 1"); }
+    // A page behind a cover of this style.
+    static print::Report WithCover(const QString& style, const CoverTexts& texts)
+    {
+        const bool isFamily = style == "family";
+        print::Report report = reports::ListReport("Cover", isFamily ? reports::Landscape : reports::Portrait, {{.text = style}});
+        if (isFamily)
+            AddFamilyCover(report, texts);
+        else
+            AddCover(report, style, texts);
+        return report;
+    }
+    static constexpr auto coverStyles = {"family", "N1", "N2", "N3", "N4", "N5", "N6", "N7", "NE", "KM"};
     const int holder = First("select HolderInternalNo from PolicyProposal where PlanInternalNo = 814 order by PolicyPropInternalNo");
 };
 INSTANTIATE_TEST_SUITE_P(, PresentationPaper, testing::Values(Engine::BuiltIn));
@@ -110,11 +124,64 @@ TEST_P(PresentationPaper, CoversHaveRoomForTheLongestNameAndAddress)
                            .date = day,
                            .introductionName = "Family Protection",
                            .introduction = "Thank you for your time."};
-    const auto check = [this](const QString& style, const print::Blocks& cover, QPageLayout::Orientation orientation) {
-        print::Report report = reports::ListReport("Cover", orientation, {{.text = style}});
-        report.cover = cover;
-        Check("cover-" + style, report);
-    };
-    check("family", FamilyCover(texts), reports::Landscape);
-    for (const char* style : {"N1", "N2", "N3", "N4", "N5", "N6", "N7", "NE", "KM"}) check(style, Cover(style, texts), reports::Portrait);
+    for (const char* style : coverStyles) Check(QString("cover-") + style, WithCover(style, texts));
+}
+
+// A letterhead with many lines, a long name and address in the band, and the many features of a plan.
+TEST_P(PresentationPaper, CoversHaveRoomForWhatTheAgentWrites)
+{
+    const QString street = "Flat No 203, Second Floor, Shri Siddhivinayak Apartment\nBehind Hotel Panchavati, Sharanpur Road\n",
+                  town = "Nashik 422002, Maharashtra\n", phones = "Phone : 0253 2575757  Mob : 9822012345\nE-mail : suresh.kulkarni@gmail.com";
+    const QByteArray feature = "<p>Death during the term: the sum assured or ten yearly premiums, whichever is more, with all bonuses.</p>";
+    const struct {
+        const char* name;
+        QString address;
+        int features;
+        QString place;    // Where they and the introduction stand.
+    } cases[]{{"short", town, 3, "cover"}, {"usual", street + town + phones, 5, "cover"}, {"long", street + town + street + phones, 9, "next pages"}};
+    for (const auto& [name, address, features, place] : cases) {
+        const print::Style small{print::PaperFont(8), Qt::gray};
+        const reports::LetterHeadObjects centred{{"rplblName", {0, 0, 0, 7}, "Venkatesh Iyer", Qt::AlignHCenter, {print::PaperFont(15, true)}},
+                                                 {"rplblSubHeading", {0, 7.5, 0, 4}, "Insurance Advisor", Qt::AlignHCenter, small},
+                                                 {"rpmleAddress1", {0, 12, 0, 4}, address, Qt::AlignHCenter, small},
+                                                 {"ppLine1"}};
+        db.Run("update LetterHead set Prefix = 'Shri', Name = 'Venkatesh Subramanian Iyer', Suffix = 'B.Com., LL.B., MDRT (USA)', "
+               "Address1 = :address, LetterHeadTemplate = :design",
+               {{"address", address}, {"design", reports::LetterHeadText(centred).toUtf8()}});
+        for (const QString style : coverStyles) {
+            SCOPED_TRACE(qPrintable(style + ' ' + name));
+            const print::Report report = WithCover(style, {.title = "New Endowment Plan Presentation",
+                                                           .client = "Ramesh Patil",
+                                                           .address = "7, Gangapur Road, Nashik, 422013",
+                                                           .date = day,
+                                                           .introductionName = "Family Protection",
+                                                           .introduction = feature.repeated(place == "cover" ? 3 : 16),
+                                                           .highlights = feature.repeated(features)});
+            Check("cover-" + style + '-' + name, report);
+            const print::Pages pages = print::LayOut(std::make_shared<print::Report>(report));
+            QImage picture(pages.paper / 60, QImage::Format_RGB32);
+            picture.fill(Qt::white);
+            QPainter painter(&picture);
+            painter.scale(1 / 60., 1 / 60.);
+            print::Paint(painter, pages, 0);
+            painter.end();
+            const bool hasLetterHead = style == "family" || !HasBandCover(style);
+            for (const print::Item& item : pages.pages[0].items) {
+                if (item.kind != print::Item::Text) continue;
+                const QRectF ink = pages.InkOf(item);
+                EXPECT_LE(ink.bottom(), pages.paper.height() - 3.5 * print::unitsPerMm) << qPrintable(item.text);
+                const bool isOnWhite = !hasLetterHead || item.role != print::Role::LetterHeadObjects ||
+                                       picture.pixelColor(1, int(ink.bottom() / 60)) == QColor(Qt::white);
+                EXPECT_TRUE(isOnWhite) << "in the painting: " << qPrintable(item.text);
+            }
+            const auto placeOf = [&pages](const QString& heading) -> QString {
+                for (const print::Page& page : pages.pages)
+                    for (const print::Item& item : page.items)
+                        if (item.text == heading) return &page == &pages.pages[0] ? "cover" : "next pages";
+                return {};
+            };
+            EXPECT_EQ(placeOf("Highlights"), QStringList({"N4", "N5", "N6", "N7"}).contains(style) ? place : QString());
+            EXPECT_EQ(placeOf("Family Protection"), QStringList({"family", "N7", "KM"}).contains(style) ? QString() : place);
+        }
+    }
 }
