@@ -503,23 +503,30 @@ Matcher::Newcomer Matcher::NewcomerOf(const TPolicyRecord& record) const
     return newcomer;
 }
 
-// His name may be typed in another way.
+// His name may be typed in another way. Where no birth dates are known, it must have the same first and last word, and his age must fit.
 bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
 {
     const Name& his = Parts(record.holder);
-    const auto isHe = [&](const WorkMember& member) {
+    const auto isHe = [&](const WorkMember& member, QDate assumed) {
         if (member.BirthDate != record.DOB) return false;
         const Name& its = Parts(member.Name);
-        const bool sharesAWord = its.last == his.last || its.first == his.last || its.last == his.first;
-        return (sharesAWord && MayBeOneName(member.Name, record.holder, false)) ||
-               (its.sound == his.sound && SoundsAlike(member.Name, record.holder));
+        const bool hasBirthDate = record.DOB.isValid(), hasSameEnds = its.first == his.first && its.last == his.last,
+                   mayBeTurned = its.first == his.last || its.last == his.first;
+        if (!hasBirthDate && !hasSameEnds && !(mayBeTurned && IsTurnedRound(member.Name, record.holder))) return false;
+        if (!hasBirthDate && !MayBe(HolderOf(record), member, assumed)) return false;
+        const bool mayBeHe = ((its.last == his.last || mayBeTurned) && MayBeOneName(member.Name, record.holder, false)) ||
+                             (hasBirthDate && its.sound == his.sound && SoundsAlike(member.Name, record.holder));
+        return mayBeHe && !AreManAndWoman(member.Name, record.holder);
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     const auto inTree = membersOfFamily.constFind(PlaceOf(home));
-    if (inTree != membersOfFamily.constEnd() && std::ranges::any_of(*inTree, [&](int row) { return isHe(book.members[row]); })) return true;
+    if (inTree != membersOfFamily.constEnd() &&
+        std::ranges::any_of(*inTree, [&](int row) { return isHe(book.members[row], book.members[row].AssumedBirthDate); }))
+        return true;
     for (auto [name, end] = namesInStoredFamily.equal_range(key); name != end; ++name)
         if (const auto stored = storedMembers.constFind(*name); stored != storedMembers.constEnd())
-            if (std::ranges::any_of(*stored, [&](const StoredMember& one) { return one.family == key && isHe(one.member); })) return true;
+            if (std::ranges::any_of(*stored, [&](const StoredMember& one) { return one.family == key && isHe(one.member, one.assumedBirthDate); }))
+                return true;
     return false;
 }
 

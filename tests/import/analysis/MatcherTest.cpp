@@ -341,6 +341,19 @@ TEST_F(Matching, AManAndAWomanAreTwoHoweverAlikeTheirNamesAre)
             }
 }
 
+TEST_F(Matching, AnAlikeNameMakesNoFamilyOfAVillageWhereNoBirthDatesAreKnown)
+{
+    const std::tuple<const char*, const char*, int, QString> cases[] = {
+        {"RAJESH KUMAR", "RAKESH KUMAR", 55, "Rajesh Kumar/Rajesh Kumar, Rakesh Kumar/Rakesh Kumar"},
+        {"RAJESH KUMAR", "RAKESH KUMAR", 30, "Rajesh Kumar/Rajesh Kumar, Rakesh Kumar/Rakesh Kumar"},
+        {"ANIL RAM SINGH", "ANIL R SINGH", 55, "Anil Ram Singh/Anil Ram Singh, Anil R Singh/Anil R Singh"},
+        {"ANIL RAM SINGH", "ANIL R SINGH", 30, "Anil Ram Singh/Anil Ram Singh, Anil Ram Singh/Anil Ram Singh"}};
+    for (const auto& [one, other, age, tree] : cases)
+        EXPECT_EQ(Tree(Read({{.holder = one, .add1 = "VILL SARAIYA", .birth = {}, .age = 30},
+                             {.holder = other, .add1 = "VILL SARAIYA", .birth = {}, .age = age}})),
+                  tree);
+}
+
 // The number of a ward or lane is that of many houses, and so is a PIN code that isn't the one in its own column.
 TEST_F(Matching, NeighboursAreNoFamilyWithoutAHouseNumber)
 {
