@@ -97,11 +97,29 @@ bool IsWomans(const QString& name)
     return name.contains(sign) && !name.contains(mans);
 }
 
-// JAY and JAYA, ANSH and ANSHI are a boy and a girl. Of grown-ups SURESH and SURESHA are mostly one.
+// MANUBHAI and MANUBEN, RAJ KUMAR and RAJ KUMARI, GURPREET SINGH and GURPREET KAUR: where one has a man's word, the other has a woman's. A KUMAR or
+// SINGH alone doesn't tell it: ANITA SINGH may also be ANITA KAUR.
+bool AreManAndWoman(const QString& name, const QString& other)
+{
+    static const QRegularExpression gap("(?<=\\w{3}) (?=(BHAI|BEN)\\b)");
+    const auto wordsOf = [](const QString& of) {
+        return WithoutSalutations(WithoutNumber(of).toUpper()).replace('.', ' ').simplified().remove(gap).split(' ');
+    };
+    const QStringList its = wordsOf(name), others = wordsOf(other);
+    const auto differIn = [&](const char* his, const char* hers) {
+        for (qsizetype i = 0; i < std::min(its.size(), others.size()); ++i)
+            if ((its[i].endsWith(his) && others[i].endsWith(hers)) || (its[i].endsWith(hers) && others[i].endsWith(his))) return true;
+        return false;
+    };
+    const bool mayBothBeHers = its[0] == others[0] && (its[0].endsWith('A') || its[0].endsWith('I'));
+    return differIn("BHAI", "BEN") || (!mayBothBeHers && (differIn("KUMAR", "KUMARI") || differIn("SINGH", "KAUR")));
+}
+
+// JAY and JAYA, ANSH and ANSHIKA are a boy and a girl. Of grown-ups SURESH and SURESHA are mostly one.
 bool AreOfTwins(const QString& name, const QString& other)
 {
     const QString one = BareName(name).section(' ', 0, 0), two = BareName(other).section(' ', 0, 0);
-    return std::ranges::any_of(QStringList{"A", "I"}, [&](const QString& end) { return one + end == two || two + end == one; });
+    return std::ranges::any_of(QStringList{"A", "I", "IKA", "MI", "S"}, [&](const QString& end) { return one + end == two || two + end == one; });
 }
 bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
 
@@ -340,7 +358,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
 {
     if (TPolicyRecord now = record; storedFamilies.contains(stored.family) && !record.holder.isEmpty() && !record.address.Lines().isEmpty()) {
         CleanRecord(now);
-        storedHolders.insert(PersonIn(now), {stored.holder, stored.holderName});
+        storedHolders.insert(PersonIn(now), {stored.holder, stored.holderName, now.holder});
         toldBirthDates.insert({stored.holder, now.DOB});
         for (const QString& name : {now.holder, now.proposer}) {
             homeOfHolder.insert(NameAt(name, now.address), -stored.family);
@@ -485,23 +503,30 @@ Matcher::Newcomer Matcher::NewcomerOf(const TPolicyRecord& record) const
     return newcomer;
 }
 
-// His name may be typed in another way.
+// His name may be typed in another way. Where no birth dates are known, it must have the same first and last word, and his age must fit.
 bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
 {
     const Name& his = Parts(record.holder);
-    const auto isHe = [&](const WorkMember& member) {
+    const auto isHe = [&](const WorkMember& member, QDate assumed) {
         if (member.BirthDate != record.DOB) return false;
         const Name& its = Parts(member.Name);
-        const bool sharesAWord = its.last == his.last || its.first == his.last || its.last == his.first;
-        return (sharesAWord && MayBeOneName(member.Name, record.holder, false)) ||
-               (its.sound == his.sound && SoundsAlike(member.Name, record.holder));
+        const bool hasBirthDate = record.DOB.isValid(), hasSameEnds = its.first == his.first && its.last == his.last,
+                   mayBeTurned = its.first == his.last || its.last == his.first;
+        if (!hasBirthDate && !hasSameEnds && !(mayBeTurned && IsTurnedRound(member.Name, record.holder))) return false;
+        if (!hasBirthDate && !MayBe(HolderOf(record), member, assumed)) return false;
+        const bool mayBeHe = ((its.last == his.last || mayBeTurned) && MayBeOneName(member.Name, record.holder, false)) ||
+                             (hasBirthDate && its.sound == his.sound && SoundsAlike(member.Name, record.holder));
+        return mayBeHe && !AreManAndWoman(member.Name, record.holder);
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     const auto inTree = membersOfFamily.constFind(PlaceOf(home));
-    if (inTree != membersOfFamily.constEnd() && std::ranges::any_of(*inTree, [&](int row) { return isHe(book.members[row]); })) return true;
+    if (inTree != membersOfFamily.constEnd() &&
+        std::ranges::any_of(*inTree, [&](int row) { return isHe(book.members[row], book.members[row].AssumedBirthDate); }))
+        return true;
     for (auto [name, end] = namesInStoredFamily.equal_range(key); name != end; ++name)
         if (const auto stored = storedMembers.constFind(*name); stored != storedMembers.constEnd())
-            if (std::ranges::any_of(*stored, [&](const StoredMember& one) { return one.family == key && isHe(one.member); })) return true;
+            if (std::ranges::any_of(*stored, [&](const StoredMember& one) { return one.family == key && isHe(one.member, one.assumedBirthDate); }))
+                return true;
     return false;
 }
 
@@ -579,9 +604,10 @@ std::vector<Matcher::Home> Matcher::HomesNamed(const QString& name, bool isMembe
     if (familyByName.contains(capitals)) homes.push_back(familyByName[capitals]);
     for (const int stored : storedFamilyByName.values(capitals)) homes.push_back(-stored);
     if (!isMember) return homes;
-    for (const int member : membersByName.value(BareName(name))) homes.push_back(book.members[member].family);
+    for (const int member : membersByName.value(BareName(name)))
+        if (!AreManAndWoman(book.members[member].Name, name)) homes.push_back(book.members[member].family);
     for (const StoredMember& member : storedMembers.value(BareName(name)))
-        if (storedFamilies.contains(member.family)) homes.push_back(-member.family);
+        if (storedFamilies.contains(member.family) && !AreManAndWoman(member.member.Name, name)) homes.push_back(-member.family);
     return homes;
 }
 
@@ -711,7 +737,7 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
     // Is he near, of this birth date and in this house, and how alike are the addresses? Nothing of it if he is another person.
     using Proof = std::tuple<bool, bool, bool, int>;
     const auto proofOf = [&](const WorkMember& member, QDate assumed, Home home) {
-        if (!MayBe(person, member, assumed)) return Proof();
+        if (!MayBe(person, member, assumed) || AreManAndWoman(member.Name, name)) return Proof();
         const Address its = home == nowhere ? Address() : AddressOf(home);
         const bool isNear = near != nowhere && PlaceOf(home) == PlaceOf(near), isInTown = MayBeOneTown(its, address),
                    isInHouse = isInTown && MayBeOneHouse(House(its), House(address)),
@@ -745,7 +771,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     enum Likeness { Other, Fits, Same };
     const QString other = WithoutMohammed(surnameFirst ? GivenFirst(name) : name);
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
-        if (!MayBe(person, member, assumed)) return Other;
+        if (!MayBe(person, member, assumed) || AreManAndWoman(member.Name, name)) return Other;
         const QString its = WithoutMohammed(surnameFirst ? GivenFirst(member.Name) : member.Name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(),
                    hasSameEnds = HasSameEnds(its, other) || IsTurnedRound(member.Name, name);
@@ -782,7 +808,8 @@ int Matcher::StoredNamesakeIn(int family, const QString& name, QDate born)
     const int key = book.families[family].stored;
     for (const QString& bare : namesInStoredFamily.values(key))
         for (const StoredMember& stored : HasSameEnds(bare, name) ? storedMembers.value(bare) : std::vector<StoredMember>())
-            if (stored.family == key && born.isValid() && stored.member.BirthDate == born) return AddStored(stored, family);
+            if (stored.family == key && born.isValid() && stored.member.BirthDate == born && !AreManAndWoman(stored.member.Name, name))
+                return AddStored(stored, family);
     return none;
 }
 
@@ -795,8 +822,8 @@ QString Matcher::PersonIn(const TPolicyRecord& r)
 // Whose name or birth date the user has put right, or who has married: the source has him as before, also in a policy that is stored.
 int Matcher::HolderOfStored(const TPolicyRecord& r)
 {
-    const auto [key, name] = storedHolders.value(PersonIn(r));
-    if (!key) return none;
+    const auto [key, name, told] = storedHolders.value(PersonIn(r));
+    if (!key || AreManAndWoman(told, r.holder)) return none;
     const auto isHe = [&](const WorkMember& member, QDate assumed) {
         return member.stored == key && (r.DOB.isValid() || MayBe(HolderOf(r), member, assumed));
     };

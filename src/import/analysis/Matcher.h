@@ -58,6 +58,11 @@ private:
         QDate assumedBirthDate{};    // Where only an age is known.
     };
 
+    struct StoredHolder {
+        int key = 0;
+        QString name{}, told{};    // told: the name that the source has for him
+    };
+
     void CleanRecord(TPolicyRecord& record);
     // Where people live: the place of a family in the tree, or the key of a stored one with a minus, which comes into the tree once it is needed.
     using Home = int;
@@ -150,14 +155,14 @@ private:
     QHash<QString, int> familyByName, familyByCode, memberByCode, agencyByCode;
     std::deque<Known> knownHomes;
     QHash<QString, std::vector<const Known*>> homesByLines, homesBySound, homesByName, homesByTwoNames;
-    mutable std::unordered_map<QString, Name> names;          // as they are written
-    QHash<QString, Home> homeOfHolder;                        // of stored policies, by the names and addresses that the source has for them
-    std::map<int, std::vector<Address>> toldAddresses;        // The same addresses by the keys of the families.
-    std::map<QString, Household> toldHouses;                  // The same by their lines.
-    QHash<Home, Home> joinedWith;                             // From a stored family without people to the one in which they live now.
-    QHash<QString, std::pair<int, QString>> storedHolders;    // The same by PersonIn: the key, and the name in the database.
-    QSet<std::pair<int, QString>> toldSurnames;               // The last names that it has for them, by the keys of their families.
-    QSet<std::pair<int, QDate>> toldBirthDates;               // Those that the source has for the holders of stored policies, by their keys.
+    mutable std::unordered_map<QString, Name> names;      // as they are written
+    QHash<QString, Home> homeOfHolder;                    // of stored policies, by the names and addresses that the source has for them
+    std::map<int, std::vector<Address>> toldAddresses;    // The same addresses by the keys of the families.
+    std::map<QString, Household> toldHouses;              // The same by their lines.
+    QHash<Home, Home> joinedWith;                         // From a stored family without people to the one in which they live now.
+    QHash<QString, StoredHolder> storedHolders;           // The same by PersonIn.
+    QSet<std::pair<int, QString>> toldSurnames;           // The last names that it has for them, by the keys of their families.
+    QSet<std::pair<int, QDate>> toldBirthDates;           // Those that the source has for the holders of stored policies, by their keys.
     QHash<QString, std::vector<int>> membersByName;
     QHash<int, std::vector<int>> membersOfFamily;
     QHash<int, std::pair<QDate, QDate>> bornBetween;    // Members of whom the source has ages only.

@@ -292,6 +292,11 @@ TEST_F(Matching, GroupsPeople)
           {.holder = "ANIL SHAH PR", .add1 = "ANSH SHAH", .birth = child},
           {.holder = "ANIL SHAH PR", .add1 = "ANSHI SHAH", .birth = child}},
          "Anil Shah/Jay Shah, Anil Shah/Jaya Shah, Anil Shah/Ansh Shah, Anil Shah/Anshi Shah"},
+        {{{.holder = "ANIL SHAH PR", .add1 = "ANSHIKA SHAH", .birth = child},
+          {.holder = "ANIL SHAH PR", .add1 = "ANSH SHAH", .birth = child},
+          {.holder = "ANIL SHAH PR", .add1 = "SHREYAS SHAH", .birth = child},
+          {.holder = "ANIL SHAH PR", .add1 = "SHREYA SHAH", .birth = child}},
+         "Anil Shah/Anshika Shah, Anil Shah/Ansh Shah, Anil Shah/Shreyas Shah, Anil Shah/Shreya Shah"},
         {{{.holder = "K.RAMESH"}, {.holder = "K RAMESH", .add1 = "45 RAJ HEIGHTS"}}, "K.Ramesh/K.Ramesh, K.Ramesh/K.Ramesh"},
         {{{.holder = "MOHAMMED ASLAM"}, {.holder = "MOHD.ASLAM", .birth = {}}, {.holder = "MD ASLAM"}},
          "Mohammed Aslam/Mohammed Aslam, Mohammed Aslam/Mohammed Aslam, Mohammed Aslam/Mohammed Aslam"},
@@ -303,6 +308,7 @@ TEST_F(Matching, GroupsPeople)
          "Mohd Imran/Mohd Aslam Khan, Mohd Imran/Mohd Akram Khan, Mohd Imran/Mohd Irfan, Mohd Imran/Mohd Imran, Mohd Imran/Mohd Aslam Khan"},
         {{{.holder = "SURESHA GOWDA"}, {.holder = "SURESH GOWDA"}}, "Suresha Gowda/Suresha Gowda, Suresha Gowda/Suresha Gowda"},
         {{{.holder = "SUNITA DEVI"}, {.holder = "SUNITA"}}, "Sunita Devi/Sunita Devi, Sunita Devi/Sunita Devi"},
+        {{{.holder = "ANITA KUMARI"}, {.holder = "ANITA KUMAR"}}, "Anita Kumari/Anita Kumari, Anita Kumari/Anita Kumari"},
         {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
@@ -311,6 +317,41 @@ TEST_F(Matching, GroupsPeople)
     EXPECT_EQ(Db().Value("select PrintName || ', ' || ContactPerson from Family where Name = 'Anil(1)'"), "Anil, Anil");
     EXPECT_EQ(Tree(Read({{.holder = "ANIL", .birth = older}, {.holder = "ANIL"}, {.holder = "ANIL", .birth = child}})),
               "Anil(1)/Anil(1)*, Anil/Anil*, Anil/Anil(2)");
+}
+
+// Where a day of birth is unknown, files have 1 January for both, or nothing but ages.
+TEST_F(Matching, AManAndAWomanAreTwoHoweverAlikeTheirNamesAre)
+{
+    const std::tuple<const char*, const char*, int> cases[] = {{"MANUBHAI PATEL", "MANUBEN PATEL", 2},
+                                                               {"PATEL MANU BHAI R", "PATEL MANIBEN R", 2},
+                                                               {"MANOJ KUMAR", "MANJU KUMARI", 2},
+                                                               {"RAJ KUMAR SINGH", "RAJ KUMARI SINGH", 2},
+                                                               {"GURPREET SINGH GILL", "GURPREET KAUR GILL", 2},
+                                                               {"SAVITABEN MANUBHAI PATEL", "SAVITA MANUBHAI PATEL", 1}};
+    for (const auto& [one, other, people] : cases)
+        for (const QDate born : {QDate(1980, 1, 1), QDate()})
+            for (const bool inTwoFiles : {false, true}) {
+                const TestDatabase fresh{Engine::BuiltIn};
+                std::vector<DataLine> lines{{.policyNo = "1", .holder = one, .birth = born, .age = 35},
+                                            {.policyNo = "2", .holder = other, .birth = born, .age = 34}};
+                if (inTwoFiles) SaveImport(Analyse(TextOf({lines[0]}), Layout::BuiltIn()));
+                SaveImport(Analyse(TextOf(lines), Layout::BuiltIn()));
+                EXPECT_EQ(Db().Int("select count(distinct HolderInternalNo) from PolicyProposal"), people)
+                    << one << ", " << other << ", born " << qPrintable(born.toString()) << ", in two files: " << inTwoFiles;
+            }
+}
+
+TEST_F(Matching, AnAlikeNameMakesNoFamilyOfAVillageWhereNoBirthDatesAreKnown)
+{
+    const std::tuple<const char*, const char*, int, QString> cases[] = {
+        {"RAJESH KUMAR", "RAKESH KUMAR", 55, "Rajesh Kumar/Rajesh Kumar, Rakesh Kumar/Rakesh Kumar"},
+        {"RAJESH KUMAR", "RAKESH KUMAR", 30, "Rajesh Kumar/Rajesh Kumar, Rakesh Kumar/Rakesh Kumar"},
+        {"ANIL RAM SINGH", "ANIL R SINGH", 55, "Anil Ram Singh/Anil Ram Singh, Anil R Singh/Anil R Singh"},
+        {"ANIL RAM SINGH", "ANIL R SINGH", 30, "Anil Ram Singh/Anil Ram Singh, Anil Ram Singh/Anil Ram Singh"}};
+    for (const auto& [one, other, age, tree] : cases)
+        EXPECT_EQ(Tree(Read({{.holder = one, .add1 = "VILL SARAIYA", .birth = {}, .age = 30},
+                             {.holder = other, .add1 = "VILL SARAIYA", .birth = {}, .age = age}})),
+                  tree);
 }
 
 // The number of a ward or lane is that of many houses, and so is a PIN code that isn't the one in its own column.
