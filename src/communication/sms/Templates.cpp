@@ -180,10 +180,10 @@ bool IsSummary(const QString& message) { return message.contains("{No Of Policy}
 Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColumn, const TSMSMessage& summary)
 {
     std::map<QDate, Money> sums;
-    std::set<QString> policies;
+    std::set<std::pair<int, QString>> policies;    // Another insurer's may have no number, and some lists give no key.
     for (const NamedValues& row : rows) {
         sums[row.Date(dateColumn)] += row.Amount("NetPremium");
-        policies.insert(row.Text("PolicyNo"));
+        policies.emplace(row.Int("PolicyPropInternalNo"), row.Text("PolicyNo"));
     }
     QStringList days;
     for (const auto& [day, sum] : sums) days << day.toString(" d/M/yy") + "-Rs." + ClientText({}, QVariant::fromValue(sum));
