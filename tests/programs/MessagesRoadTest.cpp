@@ -13,6 +13,7 @@
 #include "platform/system/Settings.h"
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
 #include "support/Texts.h"
@@ -232,6 +233,43 @@ TEST_P(SmsButtons, WhatWaitedForTheGatewayGoesAsLongAsItIsOwed)
         Press(*screens.Find("SMSHistory"), "Send &Pending SMS", {}, screens, {{"dtprmStartDate", day.addDays(-31)}, {"dtprmEndDate", day}});
         EXPECT_THAT(answers.said,
                     ElementsAre(QString("There are %1 SMS pending. Do you want to send them?").arg(waiting), "Message Sent Successfully"));
+    }
+}
+
+// Each register writes to two clients while the gateway is away. What the first one was told isn't true any more when it is back.
+TEST_P(SmsButtons, WhatARegisterToldGoesAsLongAsItIsTrue)
+{
+    const char *gone = "It was not sent, since its policy or deposit was deleted, or the cheque came back",
+               *outdated = "It was not sent, since its amount or date is out of date";
+    struct Case {
+        QString name, table, key, meanwhile, undo;
+        const char* why;
+    };
+    const QString without = "PolicyPropInternalNo = -PolicyPropInternalNo", withoutOther = "OtherPolicyInternalNo = -OtherPolicyInternalNo";
+    for (const Case& c :
+         {Case{"PremiumDeposit", "PremiumDeposit", "PremiumDepositInternalNo", "BounceDate = '2026-12-26'", "BounceDate = null", gone},
+          Case{"PremiumDeposit", "PremiumDeposit", "PremiumDepositInternalNo", "LateFee = LateFee + 1", "LateFee = LateFee - 1", outdated},
+          Case{"OtherPremiumDeposit", "OtherPremiumDeposit", "OtherPremiumDepositInternalNo", withoutOther, withoutOther, gone},
+          Case{"InterestPayment", "InterestPayment", "InterestPaymentInternalNo", without, without, gone},
+          Case{"Policy", "PolicyProposal", "PolicyPropInternalNo", "Premium = Premium + 1", "Premium = Premium - 1", outdated}}) {
+        db.Run("delete from SMSQueue");
+        const Entity& entity = *screens.Find(c.name);
+        server.OnSend({.status = 404});
+        QVariantList told;
+        for (const Row& row : Read(entity)) {
+            if (told.size() == 2) break;
+            if (RefusalOf([&] { Press(entity, "Send Sms...", row, screens); }).isEmpty()) told << row.Value(c.key);
+        }
+        server.AnswerWith(SmsServer::Usual);
+        const auto change = [&](const QString& how) {
+            db.Run("update " + c.table + " set " + how + " where " + c.key + " = :told", {{"told", told.value(0)}});
+        };
+        change(c.meanwhile);
+        Press(*screens.Find("SMSHistory"), "Send &Pending SMS", {}, screens, {{"dtprmStartDate", day.addDays(-31)}, {"dtprmEndDate", day}});
+        change(c.undo);
+        EXPECT_EQ(RowsOf(db, "select case when SentOn is not null then 'sent' else Remark end from SMSQueue order by SMSID"),
+                  QStringList({c.why, "sent"}))
+            << qPrintable(c.name + ' ' + c.meanwhile);
     }
 }
 

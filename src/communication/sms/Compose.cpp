@@ -1,5 +1,6 @@
 #include "communication/sms/Figures.h"
 #include "communication/sms/SmsScreens.h"
+#include "communication/sms/Subjects.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
@@ -156,7 +157,7 @@ std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, 
         if (!row.Knows("PolicyNo")) continue;
         row.Set("ActualPremium", row.Value("Premium"));
         row.Set("NetPremium", row.Value("NetAmount"));
-        row.Set(askedFor, DueOn('P', row.Text("PolicyNo"), row.Date("FUP")));
+        row.Set(about, AboutPremium(row.Int("PolicyPropInternalNo"), row.Date("FUP")));
         if (form.Int("group") == PremiumDueSms) AddNextDebit(row);
     }
     return rows;

@@ -94,6 +94,20 @@ plans::Arrears GetDebit(const NamedValues& row, QDate debitDay)
     return last.isValid() ? Without(plans::GetArrears(policy, last), plans::GetArrears(policy, before)) : plans::Arrears();
 }
 
+QHash<int, QString> NextDues(const QVariantList& policies)
+{
+    QHash<int, QString> texts;
+    if (policies.isEmpty()) return texts;
+    const QHash<int, plans::UnpaidPolicy> unpaid = plans::ReadUnpaidPolicies(policies, Today().addYears(10));
+    for (const QVariant& key : policies) {
+        const plans::UnpaidPolicy policy = unpaid.value(key.toInt());
+        texts[key.toInt()] = policy.Dues.empty() || policy.IsOver(Today())
+                                 ? "no premium is due"
+                                 : (policy.FUP < Today() ? "unpaid since " : "next due on ") + PlainText(policy.FUP);
+    }
+    return texts;
+}
+
 FiguresSince::FiguresSince(const QVariantList& policies)
 {
     if (policies.isEmpty()) return;

@@ -22,6 +22,8 @@ QDate GetDebitDay(const QString& policyNo, QDate due);
 // What it takes on that day of the policy of a row: also what it has failed to take before, with the late fee of that day. Empty: the row lacks the
 // policy's key, or nothing is taken then.
 plans::Arrears GetDebit(const NamedValues& row, QDate debitDay);
+// What messages say of the next premium of each policy, as a part of a sentence, since some have none: "unpaid since 13/12/2026".
+QHash<int, QString> NextDues(const QVariantList& policies);
 // Whether time has changed what messages about these policies say.
 class FiguresSince {
 public:

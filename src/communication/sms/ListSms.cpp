@@ -1,5 +1,6 @@
 #include "communication/sms/ListSms.h"
 #include "communication/sms/Figures.h"
+#include "communication/sms/Subjects.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/Modes.h"
 #include "core/People.h"
@@ -88,14 +89,6 @@ void Send(std::vector<Message> messages, const std::vector<Row>& rows, const Wor
     outcome.Tell(words.success);
 }
 
-// As a part of a sentence, since some policies have no next premium.
-QString NextDueOf(int policy)
-{
-    const plans::UnpaidPolicy unpaid = plans::ReadUnpaidPolicies({policy}, Today().addYears(10)).value(policy);
-    if (unpaid.Dues.empty() || unpaid.IsOver(Today())) return "no premium is due";
-    return (unpaid.FUP < Today() ? "unpaid since " : "next due on ") + PlainText(unpaid.FUP);
-}
-
 // Texts also call some columns by another name than the list does.
 NamedValues ColumnsOf(Row row)
 {
@@ -109,21 +102,36 @@ NamedValues ColumnsOf(Row row)
     return columns;
 }
 
+// What a message to this row tells and may have to be taken back.
+QString SubjectOf(const NamedValues& row)
+{
+    const int policy = row.Int("PolicyPropInternalNo");
+    QStringList lines;
+    if (row.Knows("NoOfInterestPending")) lines << AboutInterest(policy, row.Date("FUP"));
+    if (row.Knows("NextDue")) lines << AboutPolicy(policy);
+    for (const char* deposit : {"PremiumDepositInternalNo", "OtherPremiumDepositInternalNo", "InterestPaymentInternalNo"})
+        lines << AboutDeposit(row.Int(deposit));
+    lines.removeAll({});
+    return lines.join('\n');
+}
+
 std::vector<Message> MessagesTo(const std::vector<Row>& rows, int templateKey)
 {
     const TSMSMessage text = GetSMSTemplateById(templateKey);
     Refuse(text.Message.isEmpty(), "Message must be entered");
+    QVariantList policies;    // whose next premium the text names
+    if (text.Message.contains("{NextDue}"))
+        for (const Row& row : rows)
+            if (const int policy = NamedValues(row).Int("PolicyPropInternalNo")) policies << policy;
+    const QHash<int, QString> nextDues = NextDues(policies);
     std::vector<Message> messages;
     for (const Row& row : rows) {
         NamedValues values = ColumnsOf(row);
         values.Set(placeInList, int(messages.size()));
-        if (const int policy = values.Int("PolicyPropInternalNo"); policy && text.Message.contains("{NextDue}"))
-            values.Set("NextDue", NextDueOf(policy));
+        if (const auto next = nextDues.constFind(values.Int("PolicyPropInternalNo")); next != nextDues.cend()) values.Set("NextDue", *next);
         if (values.Value("LacksRates").toBool()) values.Set("MaturityAmount", notAvailable);
-        if (values.Knows("NoOfInterestPending")) {
-            values.Set("FULI", values.Value("FUP"));
-            values.Set(askedFor, DueOn('L', values.Text("PolicyNo"), values.Date("FUP")));
-        }
+        if (values.Knows("NoOfInterestPending")) values.Set("FULI", values.Value("FUP"));
+        values.Set(about, SubjectOf(values));
         messages.push_back(MessageTo(values, text));
     }
     return messages;
@@ -174,7 +182,7 @@ NamedValues DueOf(Row row)
     if (row.Has("PlanInternalNo"))
         if (const plans::Arrears debit = GetDebit(due, due.Date("ECSDate")); debit.Count) owed = debit;
     SetOwed(due, owed);
-    due.Set(askedFor, DueOn('P', row.Text("PolicyNo"), row.Date("FUP")));
+    due.Set(about, AboutPremium(row.Int("PolicyPropInternalNo"), row.Date("FUP")));
     due.Set("Name", row.Text("MemberName"));
     due.Set("PPT", row.Int("PremiumPayiTerm"));
     due.SetAmount("Premium", row.Amount("PremiumAmount"));

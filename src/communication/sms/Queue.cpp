@@ -1,5 +1,5 @@
 #include "communication/sms/Queue.h"
-#include "communication/sms/AskedDues.h"
+#include "communication/sms/Subjects.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
@@ -372,7 +372,7 @@ Queued QueueMessages(Database& db, const std::vector<Message>& messages)
     QStringList columns;
     for (const auto& [column, value] : QueueRow({})) columns << column;
     std::vector<QVariantList> rows;
-    for (const Message& message : WithSums(messages)) {
+    for (const Message& message : WithNotes(messages)) {
         if (!IsValidMobileNo(message.mobile)) continue;
         rows.emplace_back();
         for (const auto& [column, value] : QueueRow(message)) rows.back() << value;

@@ -1,5 +1,5 @@
-#include "communication/sms/AskedDues.h"
 #include "communication/sms/SmsScreens.h"
+#include "communication/sms/Subjects.h"
 #include "communication/sms/TdmMobile.h"
 #include "core/People.h"
 #include "platform/system/Ask.h"
@@ -19,12 +19,13 @@ const QString inMonth = "substr(cast(ReceivedOn as varchar(30)), 1, 10) between 
 // The messages of the month on show, also those that a search or a filter hides.
 Rows InMonth(const ChosenRows& list) { return {inMonth, list.readBy}; }
 
-// While the messages waited for the gateway, a client may have paid or died, a premium may have been put right, a late fee may have grown, or the
-// bank may have taken its debit.
+// While the messages waited for the gateway, a client may have paid or died, a deposit may have been deleted, a premium may have been put right, a
+// late fee may have grown, or the bank may have taken its debit.
 QString WithdrawOutdated(const Rows& month)
 {
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
-    QVariantList settled, changed, scheduled;
+    std::map<Standing, QVariantList> outdated;
+    QVariantList scheduled;
     RecordSet waiting(Db(), "select SMSID, Subject, MemberInternalNo, ReceivedOn as QueuedOn, q.SMSScheduleID, s.Type from SMSQueue as q "
                             "left join SMSSchedule as s on s.SMSScheduleID = q.SMSScheduleID "
                             "where SentID is null and SentOn is null and AppointmentInternalNo is null and " +
@@ -36,7 +37,7 @@ QString WithdrawOutdated(const Rows& month)
         const Row& row = rows[place];
         const Standing standing = dead.contains(row.Value("MemberInternalNo")) ? Standing::Settled : standings[place];
         if (standing == Standing::Right) continue;
-        (standing == Standing::Settled ? settled : changed) << row.Value("SMSID");
+        outdated[standing] << row.Value("SMSID");
         if (row.Has("SMSScheduleID")) scheduled << row.Value("SMSID");
     }
     QStringList told;
@@ -46,9 +47,11 @@ QString WithdrawOutdated(const Rows& month)
         if (!note.isEmpty()) told << Tr(note).arg(rows.size());
     };
     withdraw(scheduled, deleted, {});    // Its schedule may tell it again, should it be true once more.
-    withdraw(settled, "It was not sent, since the client has paid or died meanwhile",
+    withdraw(outdated[Standing::Settled], "It was not sent, since the client has paid or died meanwhile",
              "%1 message(s) were left out, since the client has paid or died meanwhile");
-    withdraw(changed, "It was not sent, since its amount or date is out of date",
+    withdraw(outdated[Standing::Gone], "It was not sent, since its policy or deposit was deleted, or the cheque came back",
+             "%1 message(s) were left out, since their policy or deposit was deleted, or the cheque came back");
+    withdraw(outdated[Standing::Changed], "It was not sent, since its amount or date is out of date",
              "%1 message(s) were left out, since their amount or date is out of date. Please send new ones");
     return told.join('\n');
 }

@@ -115,11 +115,6 @@ void ConfirmFields(const std::vector<Message>& messages)
     if (!ask->Yes(question.arg(first->lacks).arg(std::ranges::count_if(messages, lacks)))) throw Abort{};
 }
 
-QString DueOn(char kind, const QString& policyNo, QDate since)
-{
-    return since.isValid() ? QStringList{QString(kind), policyNo, since.toString(Qt::ISODate)}.join(' ') : QString();
-}
-
 QString MobileOf(const NamedValues& row) { return FirstOf(row, {"Mobile", "Cellular", "MobileNo"}); }
 
 Payers::Payers(Database& db)
@@ -153,7 +148,7 @@ Message MessageTo(const NamedValues& row, const TSMSMessage& text)
             .mobile = MobileOf(row),
             .member = row.Int("MemberInternalNo"),
             .family = row.Int("FamilyInternalNo"),
-            .subject = row.Text(askedFor),
+            .subject = row.Text(about),
             .places = row.Knows(placeInList) ? QList{row.Int(placeInList)} : QList<int>(),
             .lacks = FieldWithoutValue(text.Message, row)};
 }
@@ -180,10 +175,10 @@ bool IsSummary(const QString& message) { return message.contains("{No Of Policy}
 Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColumn, const TSMSMessage& summary)
 {
     std::map<QDate, Money> sums;
-    std::set<QString> policies;
+    std::set<std::pair<int, QString>> policies;    // Another insurer's may have no number, and some lists give no key.
     for (const NamedValues& row : rows) {
         sums[row.Date(dateColumn)] += row.Amount("NetPremium");
-        policies.insert(row.Text("PolicyNo"));
+        policies.emplace(row.Int("PolicyPropInternalNo"), row.Text("PolicyNo"));
     }
     QStringList days;
     for (const auto& [day, sum] : sums) days << day.toString(" d/M/yy") + "-Rs." + ClientText({}, QVariant::fromValue(sum));
@@ -195,7 +190,7 @@ Message SummaryOf(const std::vector<NamedValues>& rows, const QString& dateColum
     QStringList subjects;
     for (const NamedValues& row : rows) {
         if (row.Knows(placeInList)) message.places << row.Int(placeInList);
-        if (row.Knows(askedFor)) subjects << row.Text(askedFor);
+        if (row.Knows(about)) subjects << row.Text(about);
     }
     message.subject = subjects.join('\n');
     return message;

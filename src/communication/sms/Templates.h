@@ -46,10 +46,8 @@ private:
 };
 // The value of a row that tells its place in its list. The messages take it over.
 inline const QString placeInList = "PlaceInList";
-// The value of a row that asks for something due: a premium (P) or the interest on a loan (L), its policy, and since when it is unpaid, such as
-// "P 957880892 2026-12-17". The messages take it over as their subject.
-inline const QString askedFor = "AskedFor";
-QString DueOn(char kind, const QString& policyNo, QDate since);
+// The value of a row that tells what it is about (see Subjects.h). The messages take it over as their subject.
+inline const QString about = "About";
 // The filled and signed template, addressed to the person of the row.
 Message MessageTo(const NamedValues& row, const TSMSMessage& text);
 

@@ -379,6 +379,15 @@ TEST_P(Composing, WhosePremiumHisEmployerPaysOrWhoWantsNoReminderIsNotTicked)
     db.Run("update PolicyProposal set PolicyStatus = 'I', SendPremiumDueReminderSMS = 1 where PolicyNo = :policy", {{"policy", paying}});
 }
 
+// Other insurers' policies may have no number, and of one policy several premiums may be due.
+TEST_P(Composing, ASummaryCountsEachPolicyOnce)
+{
+    std::vector<NamedValues> dues;
+    for (const int policy : {1, 2, 2})
+        dues.emplace_back(QVariantMap{{"PolicyPropInternalNo", policy}, {"PolicyNo", QVariant()}, {"DueDate", day}, {"NetPremium", 1'000}});
+    EXPECT_EQ(SummaryOf(dues, "DueDate", {"{No Of Policy} policies due{DueDateActualPremium}"}).text, "2 policies due 26/12/26-Rs.3000");
+}
+
 TEST_P(Composing, NobodyIsThankedForInterestWhoHasRepaidHisLoanAlone)
 {
     const auto thank = [&](int interest) {

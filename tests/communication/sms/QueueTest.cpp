@@ -1,5 +1,6 @@
 #include "communication/SmsDesk.h"
 #include "communication/sms/SmsScreens.h"
+#include "communication/sms/Subjects.h"
 #include "communication/sms/TdmMobile.h"
 #include "communication/sms/Templates.h"
 #include "platform/system/Today.h"
@@ -419,7 +420,7 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
         sms::Message& message = messages[size_t(key)];
         message.text = QString::number(key);
         message.member = key;
-        message.subject = DueOn('P', "P" + QString::number(key), due);
+        message.subject = AboutPremium(key, due);
         if (key == 4) {
             Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", key}, {"PolicyNo", "P4"}});
             Put(*db, "OtherPolicyPremium",
@@ -434,7 +435,7 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 8}, {"Type", "L"}});
     messages[5].text = "interest";
-    messages[5].subject = DueOn('L', "P2", due);
+    messages[5].subject = AboutInterest(2, due);
     for (const auto& [key, schedule] : {std::pair{1, 7}, {2, 7}, {2, 8}}) {    // The second owes a premium, and no interest.
         messages.push_back({.text = "s" + QString::number(key), .mobile = messages[size_t(key)].mobile, .member = key, .schedule = schedule});
         messages.back().scheduleOn = messages.back().lastDateToSchedule = Now().addDays(1);
@@ -447,37 +448,72 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
 }
 
 // Each client has two policies and a loan. One message asks him for three monthly premiums of the first, one of the second, and another for interest.
+// A third tells the terms of the first policy.
 TEST_P(SmsQueue, WhatHasWaitedIsOutOfDateWhereOnlyAPartWasPaidOrTheBookWasPutRight)
 {
     const QDate due = Today().addMonths(-2);
     const char *goes = "sent", *settled = "It was not sent, since the client has paid or died meanwhile",
                *outdated = "It was not sent, since its amount or date is out of date";
     const QString pay = "update PremiumDue set AdjustAmount = PremiumAmount where PolicyPropInternalNo ";
-    const std::vector<std::tuple<QString, QString, QString>> cases{
-        {"", goes, goes},
-        {pay + "in (:one, :two)", settled, goes},
-        {pay + "= :two and :one > 0", outdated, goes},
-        {pay + "= :one and PremiumDueInternalNo = 1 and :two > 0", outdated, goes},
-        {"update PolicyProposal set PolicyNo = PolicyNo || '0' where PolicyPropInternalNo = :two and :one > 0", outdated, outdated},
-        {"update PremiumDue set PremiumAmount = 120 where PolicyPropInternalNo = :one and :two > 0", outdated, goes},
-        {"update LoanInterestDue set Amount = 60 where LoanInternalNo = :two and :one > 0", goes, outdated},
-        {"update LoanInterestDue set InterestPaymentInternalNo = 9 where LoanInternalNo = :two and :one > 0", goes, settled}};
+    const std::vector<std::tuple<QString, QString, QString, QString>> cases{
+        {"", goes, goes, goes},
+        {pay + "in (:one, :two)", settled, goes, outdated},
+        {pay + "= :two and :one > 0", outdated, goes, goes},
+        {pay + "= :one and PremiumDueInternalNo = 1 and :two > 0", outdated, goes, outdated},
+        {"update PolicyProposal set PolicyNo = PolicyNo || '0' where PolicyPropInternalNo = :two and :one > 0", outdated, outdated, goes},
+        {"update PremiumDue set PremiumAmount = 120 where PolicyPropInternalNo = :one and :two > 0", outdated, goes, goes},
+        {"update LoanInterestDue set Amount = 60 where LoanInternalNo = :two and :one > 0", goes, outdated, goes},
+        {"update LoanInterestDue set InterestPaymentInternalNo = 9 where LoanInternalNo = :two and :one > 0", goes, settled, goes}};
     QStringList expected;
-    for (int one = 1; const auto& [meanwhile, premiums, interest] : cases) {
+    for (int one = 1; const auto& [meanwhile, premiums, interest, terms] : cases) {
         const int two = one + 1;
         PutPolicy(one, 14, "M", {due, due.addMonths(1), due.addMonths(2)}, 100);
         PutPolicy(two, 14, "M", {due}, 100);
         Put(*db, "Loan", {{"LoanInternalNo", two}, {"PolicyPropInternalNo", two}, {"Amount", 1'000}});
         Put(*db, "LoanInterestDue", {{"LoanInterestDueInternalNo", two}, {"LoanInternalNo", two}, {"DueDate", due}, {"Amount", 50}});
         const QString first = "P" + QString::number(one), second = "P" + QString::number(two);
-        QueueMessages(*db, {{.text = first, .mobile = "9800000001", .subject = DueOn('P', first, due) + '\n' + DueOn('P', second, due)},
-                            {.text = second, .mobile = "9800000001", .subject = DueOn('L', second, due)}});
+        QueueMessages(*db, {{.text = first, .mobile = "9800000001", .subject = AboutPremium(one, due) + '\n' + AboutPremium(two, due)},
+                            {.text = second, .mobile = "9800000001", .subject = AboutInterest(two, due)},
+                            {.text = "terms", .mobile = "9800000001", .subject = AboutPolicy(one)}});
         if (!meanwhile.isEmpty()) db->Run(meanwhile, {{"one", one}, {"two", two}});
-        expected << first + '|' + premiums << second + '|' + interest;
+        expected << first + '|' + premiums << second + '|' + interest << "terms|" + terms;
         one += 2;
     }
     PressInHistory("Send &Pending SMS");
     EXPECT_EQ(RowsOf(*db, "select Message, case when SentOn is not null then 'sent' else Remark end from SMSQueue order by SMSID"), expected);
+}
+
+// Other insurers' policies may have no number, or the same one. Messages of former versions name no key.
+TEST_P(SmsQueue, WhatHasWaitedIsAboutThePolicyThatItWasWrittenFor)
+{
+    const QDate due = Today().addDays(-3);
+    QStringList expected;
+    for (int key = 1; const auto& [number, isPaid] : {std::pair{"", true}, {"", false}, {"7", true}, {"7", false}}) {
+        Put(*db, "OtherPolicy", {{"OtherPolicyInternalNo", key}, {"PolicyNo", *number ? QVariant(number) : QVariant()}});
+        Put(*db, "OtherPolicyPremium", {{"OtherPolicyPremiumInternalNo", key}, {"OtherPolicyInternalNo", key}, {"DueDate", due}, {"Premium", 100}});
+        const QString text = "other " + QString::number(key);
+        QueueMessages(*db, {{.text = text, .mobile = "9800000001", .subject = AboutPremium(key, due)}});
+        if (isPaid) db->Run("update OtherPolicyPremium set OtherPremiumDepositInternalNo = 9 where OtherPolicyInternalNo = :key", {{"key", key}});
+        if (!isPaid) expected << "919800000001 " + text;
+        ++key;
+    }
+    struct Former {
+        const char *kind, *sum;
+        bool isPaid, isSent;
+    };
+    for (int key = 11; const Former& former : {Former{"P", "", false, true}, Former{"P", "", true, false}, Former{"P", " 100", false, true},
+                                               Former{"P", " 90", false, false}, Former{"L", "", false, false}}) {
+        PutPolicy(key, 14, "Y", {due}, 100);
+        if (former.isPaid) db->Run("update PremiumDue set AdjustAmount = 100 where PolicyPropInternalNo = :key", {{"key", key}});
+        const QString text = "former " + QString::number(key);
+        QueueMessages(*db, {{.text = text, .mobile = "9800000001"}});
+        db->Run("update SMSQueue set Subject = :subject where Message = :text",
+                {{"subject", QString("%1 P%2 %3%4").arg(former.kind).arg(key).arg(due.toString(Qt::ISODate), former.sum)}, {"text", text}});
+        if (former.isSent) expected << "919800000001 " + text;
+        ++key;
+    }
+    PressInHistory("Send &Pending SMS");
+    EXPECT_THAT(server.Delivered(), UnorderedElementsAreArray(expected));
 }
 
 // A late fee has grown since, or the bank has tried its debit.
@@ -496,7 +532,7 @@ TEST_P(SmsQueue, WhatHasWaitedNamesNoSumNorDebitThatIsOver)
         const QString number = "P" + QString::number(++key);
         PutPolicy(key, 814, c.mode, {c.due}, 10'000);
         const ClockAt then(c.written);
-        QueueMessages(*db, {{.text = number, .mobile = "9800000001", .subject = DueOn('P', number, c.due)}});
+        QueueMessages(*db, {{.text = number, .mobile = "9800000001", .subject = AboutPremium(key, c.due)}});
         if (c.isSent) expected << "919800000001 " + number;
     }
     // A schedule tells beforehand what will be owed on a later due. That the late fee of an earlier one grows until then is in it.
@@ -521,7 +557,7 @@ TEST_P(SmsQueue, AServerIsAskedAsOftenAboutManyRemindersAsAboutOne)
     std::vector<sms::Message> messages = Messages(20);
     for (int key = 1; auto& message : messages) {
         PutPolicy(key, 814, "Y", {due}, 100);
-        message.subject = DueOn('P', "P" + QString::number(key++), due);
+        message.subject = AboutPremium(key++, due);
     }
     const Relay relay(db.Place());
     Database far(relay.Place());
