@@ -1,6 +1,7 @@
 #include "lines/Riders.h"
 #include "core/Amounts.h"
 #include "core/LookUps.h"
+#include "plans/RiderTerms.h"
 
 namespace lines {
 namespace {
@@ -61,9 +62,7 @@ plans::TRider MostOfRider(const PlanLine& line, int life, int no)
 {
     const plans::TDMPlan& plan = *line.Plan();
     const plans::TPolicyDetail policy = Without(line, life, no);
-    plans::TRider rider = RiderOn(line, life, no);
-    rider.RiderTerm = plan.GetRiderDefaultTerm(policy, rider);
-    rider.RiderPremiumPayingTerm = std::min(plan.GetRiderDefaultPPT(policy, rider), rider.RiderTerm);
+    plans::TRider rider = WithUsualYears(plan, policy, RiderOn(line, life, no));
     rider.RiderSumAssured = RoundAmount(plan.GetRiderMaxSA(policy, rider, line.InHand));
     return rider;
 }

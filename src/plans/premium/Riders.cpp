@@ -189,19 +189,21 @@ Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider
     return messages;
 }
 
+TRider WithUsualYears(const TDMPlan& plan, const TPolicyDetail& policy, TRider rider)
+{
+    rider.RiderTerm = plan.GetRiderDefaultTerm(policy, rider);
+    rider.RiderPremiumPayingTerm = std::min(plan.GetRiderDefaultPPT(policy, rider), rider.RiderTerm);
+    return rider;
+}
+
 void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former)
 {
     const TDMPlan *plan = FindPlan(policy.PlanInternalNo), *formerPlan = FindPlan(former.PlanInternalNo);
     if (!plan || !formerPlan) return;    // A newer tariff may list a plan that this program doesn't know.
     for (TRider& rider : policy.Riders) {
-        const auto offered = [&](const TDMPlan& by, const TPolicyDetail& of) {
-            TRider most = rider;
-            most.RiderTerm = most.RiderPremiumPayingTerm = 0;
-            most.RiderTerm = by.GetRiderDefaultTerm(of, most);
-            most.RiderPremiumPayingTerm = std::min(by.GetRiderDefaultPPT(of, most), most.RiderTerm);
-            return most;
-        };
-        const TRider then = offered(*formerPlan, former), now = offered(*plan, policy);
+        TRider fresh = rider;
+        fresh.RiderTerm = fresh.RiderPremiumPayingTerm = 0;
+        const TRider then = WithUsualYears(*formerPlan, former, fresh), now = WithUsualYears(*plan, policy, fresh);
         for (const auto years : {&TRider::RiderTerm, &TRider::RiderPremiumPayingTerm})
             if (rider.*years == then.*years && now.*years > 0) rider.*years = now.*years;
     }
