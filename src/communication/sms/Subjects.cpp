@@ -15,7 +15,7 @@ struct Subject {
     int key;                  // of the policy or deposit
     QDate since{}, upTo{};    // The message may ask for all that falls due between these days.
     QString note{};           // as WithNotes has added it
-    QString policyNo{};       // Messages of former versions name no key.
+    QString policyNo{};       // Messages of former versions name no key, nor do those of some schedules.
 };
 
 QString LineAbout(Topic topic, int key, QDate since = {})
@@ -90,10 +90,8 @@ void Book::ReadPolicies(std::vector<Subject>& subjects)
     QVariantList keys;
     QStringList numbers;
     for (const Subject& subject : subjects) {
-        if (!subject.policyNo.isEmpty())
-            numbers << subject.policyNo;
-        else if (subject.topic != Topic::Deposit)
-            keys << subject.key;
+        if (!subject.policyNo.isEmpty()) numbers << subject.policyNo;
+        if (subject.key && subject.topic != Topic::Deposit) keys << subject.key;
     }
     QHash<QString, int> keyOf;    // by the number in small letters
     RecordSet found(Db(), "select PolicyPropInternalNo, PolicyNo, Premium, Mode from PolicyProposal "
@@ -108,7 +106,7 @@ void Book::ReadPolicies(std::vector<Subject>& subjects)
         if (!keyOf.contains(number.toLower())) keyOf[number.toLower()] = key;
     }
     for (Subject& subject : subjects)
-        if (!subject.policyNo.isEmpty()) subject.key = keyOf.value(subject.policyNo.toLower());
+        if (!subject.policyNo.isEmpty() && !policies.contains(subject.key)) subject.key = keyOf.value(subject.policyNo.toLower(), subject.key);
 }
 
 void Book::ReadDues(QDate upTo)
@@ -186,7 +184,8 @@ Standing Book::StandingOf(const Subject& subject) const
     return isPaidInPart || !(isSame || subject.note.isEmpty()) ? Standing::Changed : Standing::Right;
 }
 
-// A schedule names its dues by member, policy and date, and asks for each of them by a message of its own.
+// A schedule names its dues by member, policy and date, and asks for each of them by a message of its own. The policy is its key, or its number where
+// the list gives no key.
 std::vector<Subject> SubjectsOf(const std::vector<Row>& messages)
 {
     std::vector<Subject> subjects;
@@ -197,8 +196,8 @@ std::vector<Subject> SubjectsOf(const std::vector<Row>& messages)
         if (type != "P" && type != "L") continue;
         for (const QString& line : lines.split('\n', Qt::SkipEmptyParts)) {
             const QDate day = QDate::fromString(line.section(' ', -1), Qt::ISODate);
-            if (const int policy = line.section(' ', 1, -2).toInt(); policy && day.isValid())
-                subjects.push_back({place, type == "L" ? Topic::Interest : Topic::Premium, policy, day, day});
+            if (const QString policy = line.section(' ', 1, -2); !policy.isEmpty() && day.isValid())
+                subjects.push_back({place, type == "L" ? Topic::Interest : Topic::Premium, policy.toInt(), day, day, {}, policy});
         }
     }
     return subjects;

@@ -512,6 +512,20 @@ TEST_P(SmsQueue, WhatHasWaitedIsAboutThePolicyThatItWasWrittenFor)
         if (former.isSent) expected << "919800000001 " + text;
         ++key;
     }
+    // The list of a schedule may give the number alone.
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
+    for (int key = 21; const bool isPaid : {false, true}) {
+        PutPolicy(key, 14, "Y", {due}, 100);
+        const QString number = QString::number(957'880'800 + key), text = "listed " + number;
+        db->Run("update PolicyProposal set PolicyNo = :number where PolicyPropInternalNo = :key", {{"number", number}, {"key", key}});
+        if (isPaid) db->Run("update PremiumDue set AdjustAmount = 100 where PolicyPropInternalNo = :key", {{"key", key}});
+        sms::Message message{.text = text, .mobile = "9800000001", .schedule = 7};
+        message.subject = QStringList{QString::number(key), number, due.toString(Qt::ISODate)}.join(' ');
+        message.scheduleOn = message.lastDateToSchedule = Now().addDays(1);
+        QueueMessages(*db, {message});
+        if (!isPaid) expected << "919800000001 " + text;
+        ++key;
+    }
     PressInHistory("Send &Pending SMS");
     EXPECT_THAT(server.Delivered(), UnorderedElementsAreArray(expected));
 }
