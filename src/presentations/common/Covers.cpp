@@ -175,7 +175,7 @@ std::optional<Block> Headed(const QString& heading, const QByteArray& text, cons
     if (headed.hidden) return headed;
     Block prose = Prose(text);
     prose.space = 2;
-    for (int size = text.size() > 900 ? 9 : 11; size >= 8; --size) {
+    for (int size = 11; size >= 8; --size) {
         prose.style = Style{PaperFont(size), ink};
         headed.blocks = {Words(heading, 14, true, colour), prose};
         if (BottomOf(headed, scheme) <= place.bottom()) return headed;

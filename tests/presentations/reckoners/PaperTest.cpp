@@ -185,3 +185,22 @@ TEST_P(PresentationPaper, CoversHaveRoomForWhatTheAgentWrites)
         }
     }
 }
+
+// Letters of Indian scripts take three bytes each.
+TEST_P(PresentationPaper, CoversPrintMarathiAsLargeAsEnglish)
+{
+    const auto sizeOf = [](const QString& sentence) {
+        const print::Report report = WithCover("N4", {.title = "New Endowment Plan",
+                                                      .client = "Ramesh Patil",
+                                                      .date = day,
+                                                      .introductionName = "Family Protection",
+                                                      .introduction = ("<p>" + sentence + "</p>").repeated(5).toUtf8()});
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(report));
+        for (const print::Item& item : pages.pages[0].items)
+            if (!item.text.isEmpty() && sentence.startsWith(item.text)) return pages.styles[item.style].font.pixelSize();
+        return 0;
+    };
+    const int english = sizeOf("Death during the term: the sum assured with all bonuses.");
+    EXPECT_GT(english, 0);
+    EXPECT_EQ(sizeOf("मुदतीत मृत्यू झाल्यास: विमा रक्कम आणि सर्व बोनस कुटुंबाला मिळतात, कोणतीही वजावट न करता."), english);
+}
