@@ -26,12 +26,21 @@ struct Product : Line, Outlook {
     Money Returns() const { return Maturity + TotalSB; }
 };
 
-// The figures are those of a policy that begins today.
+// The same offer, beginning today. What is planned for a policy year stays in that year.
+Line BeginningToday(Line line)
+{
+    const QDate before = std::exchange(line.DOC, Today());
+    line.AsOnDate = line.DOC;
+    for (plans::TSBPostpone& payout : line.SBPostpones) payout.Date = line.DOC.addYears(payout.Year);
+    for (auto* flows : {&line.TopUps, &line.Withdrawals})
+        for (plans::Flow& flow : *flows) flow.Date = line.DOC.addMonths(WholeMonths(before, flow.Date));
+    return line;
+}
+
 Product ProductOf(Line line)
 {
     if (line.BonusRate == 0) line.BonusRate = line.Plan()->GetBonusRate(line);
-    Line today = line;
-    today.DOC = today.AsOnDate = Today();
+    Line today = BeginningToday(line);
     // The holder keeps the age for which the plan was offered: rates, charges and additions go by it.
     if (today.Age() != line.Age()) today.HolderBirthDate = Today().addYears(-line.Age());
     return {line, OutlookOf(today)};

@@ -161,15 +161,22 @@ TEST_P(Reckoners, ReturnsComeInTheYearOfMaturityAndAnAnnuityForLifeHasNone)
     EXPECT_THAT(PrintedColumn(returns, "Returns|Year"), ElementsAre("", "2046"));
 }
 
-// The terms of the first two go by the age, and the charges of the third.
-TEST_P(Reckoners, AnOfferReturnsAsMuchOnceItsHolderIsOlder)
+// The terms of the first two go by the age, and the charges of the third. Payouts that are taken later and withdrawals go by their dates.
+TEST_P(Reckoners, AnOfferReturnsAsMuchOnAnotherDay)
 {
-    for (const int quotation : {Quote({Priced(845, 65, 20, 5'00'000)}), Quote({Priced(834, 20, 15, 3'00'000, child)}), Quote({UnitLinked()})}) {
-        OpenReport open(ProductReturnPresentation(), {{"record", quotation}});
+    lines::PlanLine later = Priced(832, 20, 20, 5'00'000, child), withdrawn = UnitLinked();
+    for (const int year : {13, 15, 17}) later.SBPostpones.push_back({later.DOC.addYears(year), year, 20 - year});
+    withdrawn.Withdrawals = {{withdrawn.DOC.addYears(5), 50'000}};
+    for (const lines::PlanLine& line :
+         {Priced(845, 65, 20, 5'00'000), Priced(834, 20, 15, 3'00'000, child), UnitLinked(), lines::Priced(later), withdrawn}) {
+        SCOPED_TRACE(line.PlanInternalNo);
+        OpenReport open(ProductReturnPresentation(), {{"record", Quote({line})}});
         const auto printed = [&] { return PrintedColumn(open.Make().body, "Returns|Total") + PrintedColumn(open.Make().body, "Yield (%)"); };
         const QStringList before = printed();
-        const ClockAt later(Today().addMonths(10));
-        EXPECT_EQ(printed(), before);
+        for (const QDate day : {Today().addDays(-20), Today().addDays(1), Today().addMonths(10)}) {
+            const ClockAt clock(day);
+            EXPECT_EQ(printed(), before) << day.toString(Qt::ISODate).toStdString();
+        }
     }
 }
 
