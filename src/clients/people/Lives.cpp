@@ -31,10 +31,13 @@ bool IsLifePutRight(Row document)
 
 static bool IsMinor(QDate born, QDate on) { return born.isValid() && born.addYears(fullAge) > on; }
 
-bool LackedCoverAsMinor(Row stored, QDate begins)
+bool LackedCoverAsMinor(Row stored, QDate begins) { return LackedCoverAsMinor(stored, begins, begins); }
+
+bool LackedCoverAsMinor(Row stored, QDate begins, QDate began)
 {
-    return !stored.IsNew() && stored.Woke("HolderInternalNo") && !stored.Changed("AccidentAmount") && stored.Amount("AccidentAmount") == 0 &&
-           IsMinor(GetBirthDateForAges(stored.Before("HolderInternalNo").toInt()), begins);
+    if (stored.IsNew() || stored.Changed("AccidentAmount") || stored.Amount("AccidentAmount") != 0) return false;
+    const QDate born = GetBirthDateForAges(stored.Before("HolderInternalNo").toInt());
+    return stored.Woke("HolderInternalNo") ? IsMinor(born, begins) : IsMinor(born, began) && !IsMinor(born, begins);
 }
 
 namespace {

@@ -86,15 +86,16 @@ void CutCoverOfMinor(Row p)
 
 // As much accident cover as the life can still take. Another plan, sum, life or date may allow more or less, but leaves a smaller amount that was
 // typed. Another mode leaves whatever was typed.
-// A stored policy keeps its amount when only its life is corrected, unless that was or is a minor and no document rests on the policy yet. The price
+// A stored policy keeps its amount when only its life or date is corrected, unless that was or is a minor and no document rests on it yet. The price
 // that was found for a pension brings no cover by itself.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
     const bool isOther = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
-    const bool lackedCover =
-        LackedCoverAsMinor(p, p.In("InsuranceTransaction").Date("Date")) && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
+    const Row header = p.In("InsuranceTransaction");
+    const bool lackedCover = LackedCoverAsMinor(p, header.Date("Date"), header.Before("Date").toDate()) &&
+                             DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
     if (!anew && !lackedCover && !(p.IsNew() && (isOther || p.Woke("Mode")))) return CutCoverOfMinor(p);
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
