@@ -2,6 +2,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/entity/Outdated.h"
+#include "platform/entity/TickAll.h"
 
 using namespace entity;
 
@@ -25,10 +26,11 @@ void SetIncludedPlans(Row criteria)
 {
     const bool byBox = criteria.Woke("AllPlan");
     if (!byBox && !criteria.Woke("Plans.Selected")) return;
+    const std::vector<Row> plans = criteria.Lines("Plans").Rows();
+    if (byBox) TickAll(criteria, "AllPlan", plans, "Selected");
     RecordSet& leftOut = criteria.Lines("TargetCriteriaPlan");
     Db().Transaction([&] {    // Each row takes a key.
-        for (const Row& plan : criteria.Lines("Plans").Rows()) {
-            if (byBox) plan["Selected"] = criteria.Bit("AllPlan");
+        for (const Row& plan : plans) {
             const Row stored = leftOut.Find({{planKey, plan.Value(planKey)}});
             if (stored && plan.Bit("Selected")) leftOut.Remove(stored);
             if (!stored && !plan.Bit("Selected")) leftOut.Add()[planKey] = plan.Value(planKey);

@@ -1,5 +1,6 @@
 #include "clients/people/MemberTools.h"
 #include "platform/entity/Screens.h"
+#include "platform/entity/TickAll.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
 #include <QRegularExpression>
@@ -121,8 +122,7 @@ void SwapNames(Row, Screens& screens)
                              }},
                             {{"all"},
                              [](Row form) {
-                                 if (!form.Woke("all")) return;
-                                 for (const Row& member : form.Lines("Member").Rows()) member["Selected"] = form.Bit("all");
+                                 if (form.Woke("all")) TickAll(form, "all", form.Lines("Member").Rows(), "Selected");
                              }}},
                   .saved = [](Row) { ask->Say("Name changed Successfully"); },
                   .save = ApplySwap,

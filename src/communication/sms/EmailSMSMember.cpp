@@ -3,6 +3,7 @@
 #include "core/People.h"
 #include "ledger/Deletes.h"
 #include "platform/data/CheckedSql.h"
+#include "platform/entity/TickAll.h"
 #include "platform/system/Ask.h"
 
 using namespace entity;
@@ -150,7 +151,7 @@ Rule SelectAllRule(const QString& box, const QString& grid)
                 std::vector<Row> lines = row.Lines(grid).Rows();
                 std::erase_if(lines, [](Row line) { return line.Bit("IsFilteredOut"); });
                 if (row.Woke(box))
-                    for (const Row& line : lines) line["Select"] = row.Bit(box);
+                    TickAll(row, box, lines, "Select");
                 else if (!lines.empty())
                     row[box] = std::ranges::all_of(lines, [](Row line) { return line.Bit("Select"); });
             }};

@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/data/RecordSet.h"
 #include <map>
+#include <set>
 
 // What has happened to the rows of a record in memory, in order, so that the record can go back to any place in between.
 class UndoLog {
@@ -35,6 +36,8 @@ public:
     std::vector<Row> awaited;
     // By set and column: another column of the line, in which the record is chosen that has this value. See FillInFrom.h.
     std::map<std::pair<const RecordSet*, QString>, QString> choices;
+    // By set and column: the boxes that tick all lines of a list. See TickAll.h.
+    std::set<std::pair<const RecordSet*, QString>> boxesForAll;
 
 private:
     std::vector<Turn> turns;

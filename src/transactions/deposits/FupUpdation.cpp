@@ -3,6 +3,7 @@
 #include "core/NextPremium.h"
 #include "core/People.h"
 #include "platform/data/Show.h"
+#include "platform/entity/TickAll.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "transactions/deposits/FupUpdates.h"
@@ -60,8 +61,7 @@ void ReloadPolicies(Row choices)
 
 void SelectAll(Row choices)
 {
-    if (!choices.Woke("AllPolicies")) return;
-    for (const Row& policy : choices.Lines("Policies").Rows()) policy["Selected"] = choices.Bit("AllPolicies");
+    if (choices.Woke("AllPolicies")) TickAll(choices, "AllPolicies", choices.Lines("Policies").Rows(), "Selected");
 }
 
 // After the last due, the calendar goes on.

@@ -103,3 +103,33 @@ TEST_P(Targets, StoreThePlansLeftOut)
     target.FormSave();
     EXPECT_EQ(db->Int("select count(*) from TargetCriteria where AllPlan = 1") - db->Int("select count(*) from TargetCriteriaPlan"), 2);
 }
+
+// The box is no value that could be put right: it ticks all, or none, whatever was ticked when the set was opened.
+TEST_P(Targets, AllPlansCanBeUntickedAtOnce)
+{
+    BeginCriteria(5);
+    const auto ticked = [this] { return std::ranges::count_if(target.Set("Plans").Rows(), [](Row plan) { return plan.Bit("Selected"); }); };
+    for (const bool isStored : {false, true}) {
+        SCOPED_TRACE(isStored);
+        if (isStored) {
+            target.FormSave();
+            target.FormShowRecord(QVariant(target.Key()));
+        }
+        const Row criteria = target.Set().Current(), plan = target.Set("Plans").At(0);
+        if (!isStored) plan["Selected"] = false;
+        const auto all = target.Set("Plans").Count();
+        EXPECT_EQ(ticked(), all - 1);
+        criteria["EndDate"] = QDate(2027, 3, 30);
+        criteria["AllPlan"] = true;
+        EXPECT_EQ(ticked(), all);
+        criteria["AllPlan"] = false;
+        EXPECT_EQ(ticked(), 0);
+        criteria["EndDate"] = QDate(2027, 3, 31);    // The slip goes, and what was entered since is entered anew.
+        EXPECT_EQ(ticked(), 0);
+        for (const int one : {1, 0}) target.Set("Plans").At(one)["Selected"] = true;
+        EXPECT_EQ(ticked(), 2);
+        criteria["AllPlan"] = true;
+        plan["Selected"] = false;
+        EXPECT_EQ(ticked(), all - 1);
+    }
+}

@@ -150,6 +150,18 @@ TEST_P(MemberTools, SurnamesChangePlaces)
     EXPECT_EQ(Save(), "No name would change. Please tick the names to be changed");
 }
 
+TEST_P(MemberTools, AllNamesCanBeTickedAgain)
+{
+    Add(1, "Anu Patil");
+    Add(2, "Anil Rane");
+    SwapNames({}, desk);
+    Form()["order"] = "L";
+    const Row name = desk.module->Set("Member").At(0);
+    name["Selected"] = false;
+    for (const bool all : {false, true}) Form()["all"] = all;
+    EXPECT_TRUE(name.Bit("Selected"));
+}
+
 TEST_P(MemberTools, ANameThatAnotherDeskHasCorrectedIsNotSwapped)
 {
     Add(1, "Anu Patil");

@@ -447,6 +447,28 @@ TEST_P(Composing, AListStandsInOrderAndAFilterChoosesAmongItsTicks)
     EXPECT_TRUE(module->Set("Recipients").At(2).Bit("Select")) << "what the filter hides keeps its tick";
 }
 
+TEST_P(Composing, SelectAllTicksOrUnticksEveryLineOfAListThatLeavesSomeOut)
+{
+    Open(EmailSMSMember());
+    module->FormShowRecord(2);
+    module->Set("Members").At(1)["Select"] = false;
+    module->FormSave();
+    const auto ticksAll = [this](const QString& box, const QString& grid) {
+        const Row list = module->Set().Current();
+        for (const bool all : {true, false, true}) {
+            list[box] = all;
+            EXPECT_TRUE(std::ranges::all_of(module->Set(grid).Rows(), [&](Row line) { return line.Bit("Select") == all; })) << all;
+        }
+    };
+    module->FormShowRecord(2);
+    ticksAll("SelectAll", "Members");
+    const Row form = Open(Compose());
+    form["list"] = 2;
+    module->Set("Recipients").At(0)["Select"] = false;
+    ticksAll("all", "Recipients");
+    db.Run("delete from EmailSMSExcludeMember");
+}
+
 TEST_P(Composing, AFileAddsEachNameOnce)
 {
     const QTemporaryDir folder;

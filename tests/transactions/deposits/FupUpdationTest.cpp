@@ -41,6 +41,13 @@ TEST_P(BulkUpdate, AnotherModeTicksNoPolicyThatWasLeftOut)
     EXPECT_EQ(chosen(), QStringList({"958999003 10/01/2027 true", "958999001 10/01/2027 false", "958999002 10/02/2027 true"}));
 }
 
+TEST_P(BulkUpdate, AllPoliciesCanBeUntickedAtOnce)
+{
+    tool.Set("Policies").At(0)["Selected"] = true;
+    Fill(tool, {{"AllPolicies", true}, {"AllPolicies", false}});
+    EXPECT_EQ(Texts(tool.Set("Policies"), {"Selected"}), QStringList({"false", "false"}));
+}
+
 TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
 {
     EXPECT_EQ(Save(tool), "Please select atleast one policy for updation");
