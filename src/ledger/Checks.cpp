@@ -51,8 +51,9 @@ void CheckMode(Database& db, Row deposit)
 // but its deposit tells that they did, as long as it is there.
 void CheckPrices(Database& db, Row deposit)
 {
-    const bool gone = deposit.IsRemoved(), isReturned = !deposit.Before("BounceDate").isNull();
-    if (deposit.IsNew() || (isReturned && !gone)) return;
+    const bool gone = deposit.IsRemoved(), isMoved = !gone && deposit.Changed("PolicyPropInternalNo"),
+               isReturned = !deposit.Before("BounceDate").isNull();
+    if (deposit.IsNew() || (isReturned && !gone && !isMoved)) return;
     const auto instalments = [](const QVariant& type, const QVariant& count) { return type == "P" ? count.toInt() : 0; };
     const int before = instalments(deposit.Before("DepositType"), deposit.Before("NoOfInstallment"));
     const int now = gone ? 0 : instalments(deposit.Value("DepositType"), deposit.Value("NoOfInstallment"));
@@ -62,7 +63,8 @@ void CheckPrices(Database& db, Row deposit)
             .key = deposit.Int("PremiumDepositInternalNo"), .detail = deposit.Int("PremiumDepositDetailInternalNo"), .instalments = from};
         const Keys moved = DepositsAtOtherPrices(db, policy.toInt(), paid, to);
         if (moved.empty()) return;
-        if (isReturned) throw DatabaseError{"The premiums of this cheque have not been paid again. Please delete its Premium Deposit after that"};
+        if (isReturned && gone)
+            throw DatabaseError{"The premiums of this cheque have not been paid again. Please delete its Premium Deposit after that"};
         QSqlQuery days = db.Run("select distinct Date from InsuranceTransaction where TransactionInternalNo in (:moved) order by Date desc",
                                 {{"moved", List(moved)}});
         if (!gone)
@@ -72,9 +74,8 @@ void CheckPrices(Database& db, Row deposit)
                             "Premiums of another amount have been entered after this Premium Deposit. If its cheque came back, please "
                             "enter that with \"Chq Return\". Else please delete the later Premium Deposits first");
     };
-    const bool isMoved = !gone && deposit.Changed("PolicyPropInternalNo");
     check(deposit.Before("PolicyPropInternalNo"), before, isMoved ? 0 : now);
-    if (isMoved) check(deposit.Value("PolicyPropInternalNo"), 0, now);
+    if (isMoved) check(deposit.Value("PolicyPropInternalNo"), 0, deposit.Has("BounceDate") ? 0 : now);
 }
 }
 

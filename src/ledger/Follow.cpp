@@ -46,6 +46,16 @@ void FollowDeposit(Database& db, Row deposit)
                    {{"now", deposit.Value(column)},
                     {"deposit", deposit.Value("PremiumDepositInternalNo")},
                     {"policy", deposit.Before("PolicyPropInternalNo")}});
+
+    // The deposits entered until its cheque came back were for later premiums. On another policy it has never paid any.
+    const bool isMoved = Touched(deposit, "PolicyPropInternalNo"), isReturned = deposit.Has("BounceDate"),
+               wasReturned = !deposit.Before("BounceDate").isNull();
+    if (!isMoved && isReturned == wasReturned) return;
+    const QString latest = "(select max(later.PremiumDepositInternalNo) from PremiumDeposit as later where later.PolicyPropInternalNo = :policy "
+                           "and later.DepositType = 'P' and later.BounceDate is null and later.PremiumDepositInternalNo > :deposit)";
+    db.Run("update PremiumDeposit set ReturnedAfter = " + (isReturned && !isMoved ? latest : "null") +
+               " where PremiumDepositInternalNo = :deposit and PolicyPropInternalNo = :policy",
+           {{"deposit", deposit.Value("PremiumDepositInternalNo")}, {"policy", deposit.Value("PolicyPropInternalNo")}});
 }
 
 // A loan that was entered under the wrong policy leaves the interest there that was paid for the loan before it.

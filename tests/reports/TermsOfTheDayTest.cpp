@@ -141,6 +141,16 @@ TEST_P(TermsOfTheDay, ACertificateNamesThoseOfThePremiumThatWasPaid)
     }
 }
 
+TEST_P(TermsOfTheDay, ACertificateNamesASinglePremiumBesideItsTopUp)
+{
+    const int single = Add("4", "P", "1.5.2024", 1, 100'000, "", {{"PlanInternalNo", 805}});
+    for (const auto& [topUp, paid] : {std::pair(0, "1,00,000.00"), {10'000, "1,10,000.00"}}) {
+        if (topUp) Deposit(single, D("1.6.2024"), 0, {{"DepositType", "T"}, {"OtherAmount", topUp}});
+        const print::Report report = Make(PremiumCertificate(), {{"year", 2024}, {"policies", QString::number(single)}});
+        EXPECT_EQ(Line(report.body.at(0), "Premium Paid"), paid);
+    }
+}
+
 TEST_P(TermsOfTheDay, AStatusNamesTheSumOnWhichItsValuesRest)
 {
     Deposit(policy, D("9.6.2024"), 1, {{"PremiumAmount", 3'100}});    // The next premium is the first for a lower one.

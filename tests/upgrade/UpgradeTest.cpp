@@ -429,6 +429,46 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1"), QStringList("11"));
 }
 
+// Two premiums were paid before the cheque for the first one came back, and that one again after it.
+TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
+{
+    const auto add = [&](const char* type, int key, QDate date) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", date}});
+    };
+    add("POL", 10, {2019, 1, 1});
+    Put(*db, "Member", {{"MemberInternalNo", 1}, {"Name", "Life"}, {"PrintName", "Life"}});
+    Put(*db, "PolicyProposal",
+        {{"PolicyPropInternalNo", 10},
+         {"PolicyNo", "1"},
+         {"PlanInternalNo", 14},
+         {"AgencyInternalNo", 1},
+         {"HolderInternalNo", 1},
+         {"Term", 20},
+         {"PremiumPayiTerm", 20},
+         {"Mode", "M"},
+         {"SumAssured", 100'000},
+         {"Premium", 500},
+         {"LastUnPaidPremium", QDate(2020, 1, 1)}});
+    const struct {
+        int key;
+        QDate date, returned;
+    } deposits[]{{11, {2020, 1, 1}, {2020, 3, 9}}, {12, {2020, 2, 1}, {}}, {13, {2020, 3, 1}, {}}, {14, {2020, 3, 12}, {2020, 3, 20}}};
+    for (const auto& [key, date, returned] : deposits) {
+        add("PDP", key, date);
+        Put(*db, "PremiumDeposit",
+            {{"PremiumDepositInternalNo", key},
+             {"PremiumDepositDetailInternalNo", key},
+             {"PolicyPropInternalNo", 10},
+             {"NoOfInstallment", 1},
+             {"BounceDate", returned.isValid() ? QVariant(returned) : QVariant()}});
+    }
+    db->Execute("alter table PremiumDeposit drop column ReturnedAfter");
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo, ReturnedAfter from PremiumDeposit where ReturnedAfter is not null"),
+              QStringList("11|13"));
+}
+
 // Books have what came with any version before, as it was or as the user has changed it.
 TEST_P(Upgrades, RenewWhatWasSuppliedUnlessTheUserHasChangedIt)
 {

@@ -126,53 +126,55 @@ std::vector<Flow> EqualDues(const TPolicyDetail& policy, int count)
     return dues;
 }
 
-// A deposit x whose day of payment is known, and that was entered after one whose cheque came back.
-static const char* const mayHaveMoved = "x.PaidWhenDue = 0 and exists (select 1 from PremiumDeposit as returned "
-                                        "where returned.PolicyPropInternalNo = x.PolicyPropInternalNo and returned.DepositType = 'P' "
-                                        "and returned.BounceDate is not null and returned.PremiumDepositInternalNo < x.PremiumDepositInternalNo)";
+// Which of these dues the deposits of a policy leave unpaid, or those before the one named. In the order of their entry each has paid the first ones
+// that were unpaid then. If its cheque came back, they are owed again from the first deposit on that was entered after that.
+static std::vector<Flow> GetUnpaid(std::vector<Flow> dues, int policyPropInternalNo, int beforeDeposit)
+{
+    std::vector<std::pair<int, std::vector<Flow>>> returned;    // the last deposit before the return, and what is owed again
+    const auto giveBack = [&](int nextDeposit) {
+        for (auto& [lastDeposit, owedAgain] : returned)
+            if (lastDeposit < nextDeposit) dues.insert(dues.end(), owedAgain.begin(), owedAgain.end()), owedAgain.clear();
+        std::ranges::sort(dues, {}, &Flow::Date);
+    };
+    RecordSet deposits(Db(), "select PremiumDepositInternalNo, ReturnedAfter, case when BounceDate is not null then NoOfInstallment else "
+                             "(select count(*) from PremiumDue as u where u.PolicyPropInternalNo = x.PolicyPropInternalNo "
+                             "and u.PremiumDepositInternalNo = x.PremiumDepositInternalNo "
+                             "and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo) end as Dues from PremiumDeposit as x "
+                             "where PolicyPropInternalNo = :policy and PremiumDepositInternalNo < :before and DepositType = 'P' "
+                             "and (BounceDate is null or ReturnedAfter is not null) "
+                             "order by PremiumDepositInternalNo, PremiumDepositDetailInternalNo");
+    deposits.Open({{"policy", policyPropInternalNo}, {"before", beforeDeposit}});
+    for (const Row& deposit : deposits.Rows()) {
+        giveBack(deposit.Int("PremiumDepositInternalNo"));
+        const auto end = dues.begin() + std::min(std::ptrdiff_t(deposit.Int("Dues")), std::ssize(dues));
+        if (deposit.Has("ReturnedAfter")) returned.push_back({deposit.Int("ReturnedAfter"), {dues.begin(), end}});
+        dues.erase(dues.begin(), end);
+    }
+    giveBack(beforeDeposit);
+    return dues;
+}
 
 QString HasReturn()
 {
-    return QString(
-               "case when exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.BounceDate is null "
-               "and %1 and x.PremiumAmount <> (select sum(u.PremiumAmount) from PremiumDue as u "
-               "where u.PremiumDepositInternalNo = x.PremiumDepositInternalNo "
-               "and u.PremiumDepositDetailInternalNo = x.PremiumDepositDetailInternalNo)) then 1 else 0 end as HasReturn")
-        .arg(mayHaveMoved);
+    return "case when exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo "
+           "and x.ReturnedAfter is not null) then 1 else 0 end as HasReturn";
 }
 
 void PriceAfterReturn(UnpaidPolicy& policy, int policyPropInternalNo, int beforeDeposit)
 {
     if (policy.Dues.empty()) return;
-    RecordSet settled(Db(),
-                      QString("select u.DueDate, u.PremiumAmount as Price, x.PremiumDepositDetailInternalNo as Deposit, x.PremiumAmount as Paid, "
-                              "case when %1 then 1 else 0 end as MayHaveMoved from PremiumDue as u "
-                              "join PremiumDeposit as x on x.PremiumDepositInternalNo = u.PremiumDepositInternalNo "
-                              "and x.PremiumDepositDetailInternalNo = u.PremiumDepositDetailInternalNo "
-                              "where u.PolicyPropInternalNo = :policy and x.PremiumDepositInternalNo < :before order by u.DueDate")
-                          .arg(mayHaveMoved));
+    RecordSet settled(Db(), "select DueDate, PremiumAmount from PremiumDue where PolicyPropInternalNo = :policy "
+                            "and PremiumDepositInternalNo < :before order by DueDate");
     settled.Open({{"policy", policyPropInternalNo}, {"before", beforeDeposit}});
     std::vector<Flow> all;
-    for (const Row& due : settled.Rows()) all.push_back({due.Date("DueDate"), due.Amount("Price")});
+    for (const Row& due : settled.Rows()) all.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
     all.insert(all.end(), policy.Dues.begin(), policy.Dues.end());
-    std::vector<Flow> left = all;
-    for (int i = 0, count = 0; i < settled.Count(); i += count) {
-        const Row deposit = settled.At(i);
-        for (count = 1; i + count < settled.Count() && settled.At(i + count).Int("Deposit") == deposit.Int("Deposit");) ++count;
-        const auto isPaidFrom = [&](auto first) {
-            const auto add = [](Money sum, const Flow& due) { return sum + due.Amount; };
-            return std::accumulate(first, first + count, Money(), add) == deposit.Amount("Paid");
-        };
-        auto first = left.begin();
-        if (deposit.Bit("MayHaveMoved"))
-            while (left.end() - first >= count && !isPaidFrom(first)) ++first;
-        if (left.end() - first < count) first = left.begin();    // Older books have other amounts.
-        left.erase(first, first + count);
-    }
-    if (left[0].Date == policy.Dues[0].Date) return;
-    for (size_t i = 0; i < left.size(); ++i) policy.Dues[i].Amount = left[i].Amount;
+    const std::vector<Flow> unpaid = GetUnpaid(all, policyPropInternalNo, beforeDeposit);
+    if (unpaid.empty() || unpaid[0].Date == policy.Dues[0].Date) return;
+    policy.Dues.resize(std::min(policy.Dues.size(), unpaid.size()));    // Before the cheque came back, fewer were unpaid.
+    for (size_t i = 0; i < policy.Dues.size(); ++i) policy.Dues[i].Amount = unpaid[i].Amount;
     for (const Flow& due : all)
-        if (due.Date >= left[0].Date) policy.FeeDues.push_back({due, std::ranges::find(left, due.Date, &Flow::Date) == left.end()});
+        if (due.Date >= unpaid[0].Date) policy.FeeDues.push_back({due, std::ranges::find(unpaid, due.Date, &Flow::Date) == unpaid.end()});
 }
 
 QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo)

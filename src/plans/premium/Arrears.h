@@ -42,9 +42,9 @@ Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo);
 Arrears GetPrice(const UnpaidPolicy& policy, int count);
 
 // Where a cheque came back, later deposits have moved on to premiums that they weren't priced for. Lets the open ones cost what those do that none of
-// the deposits has paid for, by its amount. With a deposit named, of those before it.
+// the deposits was entered for. With a deposit named, of those before it.
 void PriceAfterReturn(UnpaidPolicy& policy, int policyPropInternalNo, int beforeDeposit = INT_MAX);
-// The column HasReturn of a query about policies p: whether there is anything for it to do.
+// The column HasReturn of a query about policies p: whether there may be anything for it to do.
 QString HasReturn();
 
 // These stored policies by their keys, to be paid today. Their dues reach a year beyond `upTo`.

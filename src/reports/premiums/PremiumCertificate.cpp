@@ -33,7 +33,8 @@ QString DaysBeforeEntry()
             and (m.Month > 0 or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = p.PolicyPropInternalNo
                 and o.DepositDate is not null))
             and (p.Mode <> 'P' or exists (select 1 from ConversionHistory as c where c.PolicyPropInternalNo = p.PolicyPropInternalNo)
-                or not exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo)))")
+                or not exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo
+                    and x.DepositType = 'P')))")
         .arg(months.join(" union all "));
 }
 

@@ -678,6 +678,8 @@ TEST_P(Deposits, StayWhereLaterOnesWouldPayPremiumsOfAnotherPrice)
         // The returned one tells what they cost until then.
         deposit.FormShowRecord(key);
         EXPECT_EQ(RefusalOf(remove), unpaid);
+        deposit.FormShowRecord(key);
+        EXPECT_EQ(RefusalOf(set("PolicyPropInternalNo", other)), changed);
         EXPECT_EQ(Pay(deposit, policy, {2026, 12, 24}, 2), 20'000);
         deposit.FormShowRecord(key);
         EXPECT_EQ(RefusalOf(remove), "");
@@ -692,23 +694,79 @@ TEST_P(Deposits, StayWhereLaterOnesWouldPayPremiumsOfAnotherPrice)
     EXPECT_TRUE(RefusalOf(remove).endsWith("please delete the later Premium Deposits first: 26/12/2026, 20/12/2026"));
 }
 
-// All later premiums are paid already.
+// The client has paid all premiums, and the cheque for the first ones comes back.
 TEST_P(Deposits, PaidAgainCostTheLateFeeOfPremiumsThatWereNeverPaid)
 {
     EntityModule deposit(*db, PremiumDeposit());
-    const int policy = AddPolicyWithLowerPremiums(), unpaid = AddPolicyWithLowerPremiums();
-    Pay(deposit, policy, {2026, 12, 1}, 2);
-    const QVariant first = deposit.Key();
-    EXPECT_EQ(Pay(deposit, policy, Today(), 3), 24'000);
-    deposit.FormShowRecord(first);
-    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
-    deposit.FormSave();
-    const ClockAt nextDay(Today().addDays(1));
-    const auto amounts = [&](int key) {
-        Begin(deposit, key)["NoOfInstallment"] = 2;
-        return Amounts(deposit.Set().Current());
+    const QDate yearly(2016, 12, 26), monthly(2016, 11, 28);
+    const struct {
+        const char* what;
+        std::function<int()> add;
+        int returned;
+        std::vector<int> later;    // instalments
+    } cases[]{
+        {"the later premiums are lower", [&] { return AddPolicyWithLowerPremiums(); }, 2, {3}},
+        {"yearly, all alike",
+         [&] {
+             return AddPolicy({2022, 12, 26});
+         },
+         2,
+         {1, 2}},
+        {"one of two",
+         [&] {
+             return AddPolicy({2025, 12, 26});
+         },
+         1,
+         {1}},
+        {"half-yearly",
+         [&] {
+             return AddPolicy({2025, 12, 26}, "H", yearly);
+         },
+         1,
+         {1, 1}},
+        {"quarterly",
+         [&] {
+             return AddPolicy({2026, 6, 26}, "Q", yearly);
+         },
+         1,
+         {2}},
+        {"monthly",
+         [&] {
+             return AddPolicy({2026, 7, 28}, "E", monthly);
+         },
+         1,
+         {1, 1, 1, 1}},
     };
-    EXPECT_EQ(amounts(policy), amounts(unpaid));
+    for (const auto& c : cases) {
+        const int policy = c.add(), unpaid = c.add();
+        const auto amounts = [&](int key, int count) {
+            Begin(deposit, key)["NoOfInstallment"] = count;
+            return Amounts(deposit.Set().Current());
+        };
+        Pay(deposit, policy, {2026, 12, 1}, c.returned);
+        const QVariant first = deposit.Key();
+        for (QDate day(2026, 12, 10); const int count : c.later) Pay(deposit, policy, day = day.addDays(1), count);
+        const QVariant last = deposit.Key();
+        deposit.FormShowRecord(first);
+        deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+        deposit.FormSave();
+        deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 23);
+        deposit.FormSave();
+
+        deposit.FormShowRecord(last);
+        const QString receipt = Amounts(deposit.Set().Current());
+        PayOn(deposit.Set().Current(), {2026, 12, 15});
+        EXPECT_EQ(Amounts(deposit.Set().Current()), receipt) << c.what << ": its day is put right";
+        deposit.FormSave();
+
+        const ClockAt nextDay(Today().addDays(1));
+        for (int count = c.returned; count > 0; --count) EXPECT_EQ(amounts(policy, count), amounts(unpaid, count)) << c.what;
+        const plans::UnpaidPolicy listed = plans::ReadUnpaidPolicies({policy}, Today()).value(policy);
+        EXPECT_EQ(plans::GetPrice(listed, 1).LateFee, deposit.Set().Current().Amount("LateFee")) << c.what << ": letters and lists ask for the same";
+
+        Pay(deposit, policy, Today(), c.returned);
+        EXPECT_EQ(TdmPolicy(policy).GetPrice(1, Today()).LateFee, 0) << c.what << ": nothing is owed any more";
+    }
 }
 
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
