@@ -5,7 +5,9 @@
 #include "ledger/Follow.h"
 #include "lines/Checks.h"
 #include "lines/LineTable.h"
+#include "lines/Price.h"
 #include "lines/Riders.h"
+#include "plans/MaturityAge.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
@@ -105,22 +107,61 @@ std::optional<Ask::Objection> ObjectionToFirstUnpaid(Row p)
                                                        ". Please compare it with the policy."};
 }
 
-// The premium that was proposed for other terms stays, too. One that the tariff didn't have for them was typed from the paper.
-std::optional<Ask::Objection> ObjectionToPremium(Row p)
+// The stored policy, as the tariff prices it. A pension goes by its sum assured.
+lines::PlanLine StoredLine(Row p)
 {
-    const QStringList terms{"Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount"};
-    const auto isChanged = [&](const QString& column) { return p.Changed(column); };
-    if (p.IsNew() || p.Changed("Premium") || p.Changed("PlanInternalNo") || std::ranges::none_of(terms, isChanged)) return {};
-    const Money premium = p.Amount("Premium"), suggested = p.Amount("SuggestedPremium");
-    if (suggested <= 0 || suggested == premium) return {};
-    lines::PlanLine before = WithStoredTerms(p, lines::policyLine.Read(p));
-    before.Mode = p.Before("Mode").toString();
-    before.SumAssured = p.Before("SumAssured").value<Money>();
-    before.AccidentAmount = p.Before("AccidentAmount").value<Money>();
-    lines::PriceRiders(before);
-    if (TariffPremium(before) != premium) return {};
-    return Ask::Objection{"Premium may be wrong", "The premium is still that of the former terms. For the new ones it is " +
-                                                      FormatAmount({}, suggested) + ". Please compare it with the policy."};
+    lines::PlanLine line = WithStoredTerms(p, lines::policyLine.Read(p));
+    line.Mode = p.Before("Mode").toString();
+    line.SumAssured = p.Before("SumAssured").value<Money>();
+    line.AccidentAmount = p.Before("AccidentAmount").value<Money>();
+    line.AnnuityMode = p.Before("AnnuityMode").toString();
+    line.AnnuityOptionInternalNo = p.Before("AnnuityOptionInternalNo").toInt();
+    plans::FindMaturityAge(line);
+    lines::PriceRiders(line);
+    return line;
+}
+
+bool IsPricedPension(const plans::TDMPlan* plan) { return plan && lines::IsPension(*plan) && !plan->traits.unitLinked; }
+
+std::optional<Money> StoredPremium(Row p)
+{
+    lines::PlanLine line = StoredLine(p);
+    if (!IsPricedPension(line.Plan())) return TariffPremium(line);
+    lines::FindPurchasePrice(*line.Plan(), line, true);
+    return lines::SuggestedPremium(*line.Plan(), line);
+}
+
+Money StoredAnnuity(Row p)
+{
+    const lines::PlanLine line = StoredLine(p);
+    if (!IsPricedPension(line.Plan())) return {};
+    plans::BenefitArgs pension{line};
+    pension.AsOnDate = line.Plan()->GetVestingDate(pension);
+    lines::FindPurchasePrice(*line.Plan(), pension, true);
+    return line.Plan()->CalcAnnuityWithWorking(pension);
+}
+
+// The figure that was proposed for other terms stays, too. One that the tariff didn't have for them was typed from the paper.
+std::vector<Ask::Objection> ObjectionsToFormerFigures(Row p)
+{
+    const QStringList ofPremium{"Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount"},
+        ofAnnuity = ofPremium + QStringList{"AnnuityMode", "AnnuityOptionInternalNo"};
+    const auto mayBeFormer = [&](const QString& figure, const QStringList& terms) {
+        const Money suggested = p.Amount("Suggested" + figure);
+        return !p.IsNew() && !p.Changed(figure) && !p.Changed("PlanInternalNo") && suggested > 0 && suggested != p.Amount(figure) &&
+               std::ranges::any_of(terms, [&](const QString& column) { return p.Changed(column); });
+    };
+    const auto asks = [&](const QString& figure) {
+        const QString name = figure.toLower();
+        return Ask::Objection{figure + " may be wrong", "The " + name + " is still that of the former terms. For the new ones it is " +
+                                                            FormatAmount({}, p.Amount("Suggested" + figure)) +
+                                                            ". Please compare it with the policy."};
+    };
+    std::vector<Ask::Objection> objections;
+    if (mayBeFormer("Premium", ofPremium) && StoredPremium(p) == p.Amount("Premium")) objections.push_back(asks("Premium"));
+    if (mayBeFormer("Annuity", ofAnnuity) && p.Amount("Annuity") > 0 && StoredAnnuity(p) == p.Amount("Annuity"))
+        objections.push_back(asks("Annuity"));
+    return objections;
 }
 
 // The plan's own remarks name no figures, so the least sum is told with them.
@@ -133,7 +174,7 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     const std::optional<Ask::Objection> toFirstUnpaid = ObjectionToFirstUnpaid(p);
     std::vector<Ask::Objection> objections = lines::ObjectionsToTerms(line, hasOtherTerms, hasOtherDues && !toFirstUnpaid);
     if (toFirstUnpaid) objections.push_back(*toFirstUnpaid);
-    if (const auto toPremium = ObjectionToPremium(p)) objections.push_back(*toPremium);
+    std::ranges::copy(ObjectionsToFormerFigures(p), std::back_inserter(objections));
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
     if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);

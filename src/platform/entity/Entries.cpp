@@ -8,6 +8,12 @@ bool Entry::IsBackAt(const QVariant& former) const
     return value == former || (isEmpty(value) && isEmpty(former));
 }
 
+QVariant Entry::Suggestion() const
+{
+    const QString suggested = "Suggested" + column;
+    return !column.isEmpty() && row.In().ColumnIndex(suggested) >= 0 ? row.Value(suggested) : QVariant();
+}
+
 bool Entry::IsLost() const { return !IsThere() || (!column.isEmpty() && !row.Has(column) && row.Value(column) != value); }
 
 Entry& Entries::Add(const Entry& entry)

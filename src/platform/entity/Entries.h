@@ -14,11 +14,13 @@ struct Entry {
     bool isChoice = false;       // The value was one of those offered.
     QVariantList names{};        // Of a line: the records that it is about.
     Row chosen{};                // The line of this record that the value names by its key. It gets a new one when it is added again.
+    bool isSuggested = false;    // The value was the one in the column "Suggested..." of this field.
 
     bool IsOf(const Entry& other) const { return row == other.row && column == other.column; }
     bool IsBackAt(const QVariant& former) const;
     bool IsThere() const { return !row.IsStale() && !row.IsRemoved(); }
-    bool IsLost() const;    // A rule has emptied the value since, or has taken the line away.
+    QVariant Suggestion() const;    // What is suggested for the field now; null: nothing.
+    bool IsLost() const;            // A rule has emptied the value since, or has taken the line away.
 };
 
 // All that the user has entered since the record was shown, in order.

@@ -153,12 +153,12 @@ bool EntityModule::Typing::CanGoBack() const { return !entity.report; }
 bool EntityModule::Typing::Follow(const Entry& entered)
 {
     const Entry entry = entered;    // The list of entries changes.
-    const auto& [set, row, column, value, before, began, isChoice, names, chosen] = entry;
+    const auto& [set, row, column, value, before, began, isChoice, names, chosen, isSuggested] = entry;
     const bool isNamed = module.IsAmong(entity.same, row, column);
     const bool leaves = !module.IsNew() && !column.isEmpty() && value != before &&
                         ((module.found && module.IsAmong(module.found->by, row, column)) || (entity.sameIsFixed && isNamed));
     const size_t known = entries.All().size();
-    if (!isChecking) entries.Add(entry);
+    if (!isChecking) entries.Add(entry).isSuggested = !value.isNull() && entry.Suggestion() == value;
     module.wave = std::make_unique<Wave>();
     module.wave->steps.push_back({row, module.PartOf(row).Name(), column});
     module.wave->isEmptied = !column.isEmpty() && !row.Has(column);
@@ -371,6 +371,8 @@ bool EntityModule::Typing::EnterAnew(std::vector<Entry> again)
                 entry.row.In().AddAnew(entry.row);
             else if (entry.column.isEmpty())
                 entry.row.In().Remove(entry.row);
+            else if (const QVariant suggested = entry.isSuggested ? entry.Suggestion() : QVariant(); !suggested.isNull())
+                entry.row[entry.column] = suggested;    // He has only taken over what was suggested for a slip.
             else
                 entry.row[entry.column] = entry.value;
         } catch (const ConnectionLost&) {

@@ -114,7 +114,8 @@ void Check(Row p)
         if (row.Changed(column) && row.Date(column) > Today()) AskOfDayAhead(row.Date(column));
     plans::Messages messages = line.Plan()->ValidatePolicy(line);
     std::ranges::copy(lines::ObjectionsToRiders(line), std::back_inserter(messages));
-    lines::WarnOfUnderwriting(messages);
+    const std::optional<Ask::Objection> toPremium = ObjectionToPremium(p, line);
+    lines::WarnOfUnderwriting(messages, toPremium ? std::vector{*toPremium} : std::vector<Ask::Objection>());
 }
 
 QString LostWith(Database& db, const QVariant& policy, const QString& first)

@@ -6,6 +6,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
@@ -154,22 +155,54 @@ void SuggestPension(Row p)
     p["SuggestedNCO"] = priced ? QVariant::fromValue(priced->NCO) : QVariant();
 }
 
-// The figures of an opened proposal lead as if they had been typed from top to bottom. One that is typed as it is suggested changes nothing.
-void RecalcAnnuity(Row p)
+// The figure stands as it is suggested. The one from which the others follow has no suggestion of its own, but agrees with the sum that it buys.
+bool IsAsSuggested(Row p, const QString& figure)
 {
-    if (!IsPension(p)) return;
-    Refuse(p.Woke("AnnuityOptionInternalNo") && p.Has("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"),
-           "Member not not selected");
+    if (p.Text("GivenFigure") == figure) return p.Has("SumAssured") && p.Value("SumAssured") == p.Value("SuggestedNCO");
+    return p.Has(figure) && p.Value(figure) == p.Value("Suggested" + figure);
+}
+
+// The figures of an opened proposal lead as if they had been typed from top to bottom. One that is typed as it is suggested changes nothing.
+void FindGivenFigure(Row p, const QStringList& goAlong)
+{
+    if (goAlong.contains(p.Text("GivenFigure")) && p.Has("SumAssured")) p["GivenFigure"] = "SumAssured";
     const bool isOpened = !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure"));
     if (isOpened) p["GivenFigure"] = QVariant();
     for (const auto& [figure, suggested] :
          {std::pair("SumAssured", "SuggestedNCO"), {"Premium", "SuggestedPremium"}, {"Annuity", "SuggestedAnnuity"}}) {
-        const bool isSuggested = p.Has("GivenFigure") && p.Value(figure) == p.Value(suggested);
+        const bool isSuggested = p.Has("GivenFigure") && (p.Value(figure) == p.Value(suggested) || goAlong.contains(figure));
         if (!p.Has(figure) || !(isOpened || p.Woke(figure)) || isSuggested) continue;
         p["GivenFigure"] = figure;
         if (isOpened) SuggestPension(p);
     }
+}
+
+// What the client pays into a fund is his choice, and an annuity that begins at once costs its sum assured.
+bool HasTariff(const plans::TDMPlan& pension) { return pension.traits.sumFromMaturity && pension.traits.vesting.form != plans::Vesting::Start; }
+
+// A premium or an annuity that stands as it is suggested goes along when other terms have another one. Where they have none, it is empty until there
+// is one again. One that was typed otherwise stays, and the save asks about the premium.
+void RecalcAnnuity(Row p)
+{
+    QStringList asSuggested = p.Text("AsSuggested").split(' ', Qt::SkipEmptyParts);
+    p["AsSuggested"] = QVariant();
+    if (!IsPension(p)) return;
+    Refuse(p.Woke("AnnuityOptionInternalNo") && p.Has("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"),
+           "Member not not selected");
+    asSuggested.removeIf([&](const QString& figure) { return p.Woke(figure); });
+    const bool costsAnew = HasOtherTerms(p) || p.Woke("ProposalRider"), isPremiumTyped = p.Woke("Premium");
+    QStringList goAlong = asSuggested;
+    if (!costsAnew) goAlong.removeOne("Premium");
+    FindGivenFigure(p, goAlong);
     SuggestPension(p);
+    goAlong.removeOne(p.Text("GivenFigure"));
+    for (const QString& figure : goAlong) p[figure] = p.Value("Suggested" + figure);
+    for (const QString figure : {"Premium", "Annuity"})
+        if (!asSuggested.contains(figure) && IsAsSuggested(p, figure)) asSuggested << figure;
+    if (!HasTariff(*PlanOf(p))) asSuggested.removeOne("Premium");
+    p["AsSuggested"] = asSuggested.join(' ');
+    if (costsAnew || isPremiumTyped)
+        p["HasFormerPremium"] = !isPremiumTyped && p.Has("Premium") && HasTariff(*PlanOf(p)) && !asSuggested.contains("Premium");
 }
 
 void FollowPremium(Row p)
@@ -185,6 +218,14 @@ PlanLine LineForWorking(Row p)
 }
 
 bool IsPension(Row p) { return PlanOf(p) && lines::IsPension(*PlanOf(p)); }
+
+std::optional<Ask::Objection> ObjectionToPremium(Row p, const PlanLine& line)
+{
+    const std::optional<PlanLine> priced = IsPension(p) && p.Bit("HasFormerPremium") ? lines::Price(line) : std::nullopt;
+    if (!priced || priced->Premium == line.Premium) return {};
+    return Ask::Objection{"Premium may be wrong",
+                          "For these terms the premium is " + FormatAmount({}, priced->Premium) + ". The one entered is that of the former terms."};
+}
 
 void CheckSex(Row p)
 {

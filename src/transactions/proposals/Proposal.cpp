@@ -96,6 +96,8 @@ Entity Proposal()
                                     {"SuggestedAnnuity", Type::Money},
                                     {"SuggestedNCO", Type::Money},
                                     {"GivenFigure", Type::Text},
+                                    {"AsSuggested", Type::Text},
+                                    {"HasFormerPremium", Type::Bit},
                                     {"OptionDetail", Type::Text},
                                     {"HolderSex", Type::Text},
                                     {"IsMinor", Type::Bit},

@@ -2,6 +2,7 @@
 #include "clients/people/Lives.h"
 #include "lines/LineTable.h"
 #include "platform/entity/Screens.h"
+#include "platform/system/Ask.h"
 
 // What follows from the fields of a proposal, page by page, and what it must pass.
 namespace proposal {
@@ -25,6 +26,8 @@ Rules PremiumRules();
 bool IsPension(Row proposal);
 void CheckSex(Row proposal);
 void CheckModeAndTerm(Row proposal);
+// The premium of a pension was typed before its terms changed, and isn't that of its sum assured.
+std::optional<Ask::Objection> ObjectionToPremium(Row proposal, const lines::PlanLine& line);
 void AskPlanOptions(Row proposal, Screens& screens);
 void EditRiders(Row proposal, Screens& screens);
 void ShowPremiumWorking(Row proposal, Screens&);

@@ -383,6 +383,40 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
         EXPECT_FALSE(p.Has(column)) << column;
 }
 
+// Those that were typed from the insurer's paper stay without a word.
+TEST_P(PolicyPlans, TheSaveAsksAboutPremiumAndAnnuityOfAPensionsFormerTerms)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const int plan : {818, 812, 169})
+        for (const auto& [column, right, asked] : {std::tuple("Mode", QVariant("H"), "Premium"),
+                                                   {"SumAssured", 10'00'000, "Premium Annuity"},
+                                                   {"Term", 15, "Premium Annuity"},
+                                                   {"AnnuityMode", "M", "Annuity"},
+                                                   {"Nominee", "Sunita Patil", ""}})
+            for (const bool isOfPaper : {false, true}) {
+                SCOPED_TRACE(testing::Message() << plan << ' ' << column << (isOfPaper ? " of the paper" : ""));
+                Row p = Begin(plan);
+                for (const auto& [term, value] : Values{{"Term", 19}, {"PremiumPayiTerm", 19}, {"Mode", "Y"}, {"SumAssured", 5'00'000}})
+                    p[term] = value;
+                p["AnnuityOptionInternalNo"] = module.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+                p["AnnuityMode"] = "Y";
+                if (isOfPaper)
+                    for (const char* figure : {"Premium", "Annuity"}) p[figure] = p.Amount(figure) + 50;
+                ASSERT_EQ(Save(), "");
+                module.FormShowRecord(module.Key());
+                p = module.Set().Current();
+                p[column] = right;
+                if (!p.Has("PremiumPayiTerm")) p["PremiumPayiTerm"] = 15;
+                answers.said.clear();
+                EXPECT_EQ(Save(), "");
+                QStringList told;
+                for (const char* figure : {"Premium", "Annuity"})
+                    if (answers.said.join('\n').contains(QString(figure) + " may be wrong")) told << figure;
+                EXPECT_EQ(told.join(' '), isOfPaper ? "" : asked);
+                module.FormDelete();
+            }
+}
+
 TEST_P(PolicyPlans, TheAccidentCoverOfAPensionBuysNoPrice)
 {
     sample::LoadTariffOfEveryPlan(*db);

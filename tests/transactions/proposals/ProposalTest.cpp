@@ -210,6 +210,65 @@ TEST_P(Proposals, APensionIsSuggestedAlikeOnceItsFiguresAreTypedAndWhenItIsReope
     }
 }
 
+// Who types what is suggested wants what the terms ask in the end. An amount of his own stays, and the save tells what they ask.
+TEST_P(Proposals, OfAPensionCostAndPayWhatTheirTermsDo)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const QStringList figures{"Premium", "Annuity"}, suggested{"SuggestedPremium", "SuggestedAnnuity"};
+    for (const int plan : {818, 812, 169})
+        for (const auto& [column, other] :
+             {std::pair("Mode", QVariant("M")), {"SumAssured", 10'00'000}, {"Term", 15}, {"AccidentAmount", 0}, {"AnnuityMode", "M"}})
+            for (const bool isStored : {false, true}) {
+                SCOPED_TRACE(testing::Message() << plan << ' ' << column << (isStored ? " stored" : ""));
+                Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"FatherName", "A"}, {"PlanInternalNo", plan}});
+                Fill(proposal, {{"Term", 19}, {"PremiumPayingTerm", 19}, {"Mode", "Y"}, {"SumAssured", 5'00'000}});
+                p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+                p["AnnuityMode"] = "Y";
+                Fill(proposal, {{"Premium", p.Value("SuggestedPremium")}, {"Annuity", p.Value("SuggestedAnnuity")}});
+                const QString before = Texts(p, figures);
+                if (isStored) {
+                    ASSERT_EQ(Save(proposal), "");
+                    proposal.FormShowRecord(proposal.Key());
+                }
+                const QVariant right = proposal.Set().Current().Value(column);
+                const auto change = [&] {
+                    p = Fill(proposal, {{column, other}});
+                    if (!p.Has("PremiumPayingTerm")) p["PremiumPayingTerm"] = 15;
+                };
+                change();
+                EXPECT_NE(Texts(p, figures), before);
+                EXPECT_EQ(Texts(p, figures), Texts(p, suggested));
+                EXPECT_EQ(p.Amount("AmountDeposited"), isStored ? Money(before.section(' ', 0, 0).toInt()) : p.Amount("Premium"));
+                Fill(proposal, {{column, right}});
+                EXPECT_EQ(Texts(p, figures), before);
+
+                p["Premium"] = 15'000;
+                if (isStored) {
+                    ASSERT_EQ(Save(proposal), "");
+                }
+                answers.said.clear();
+                change();
+                EXPECT_EQ(p.Amount("Premium"), 15'000);
+                EXPECT_EQ(Save(proposal), "");
+                EXPECT_EQ(answers.said.join('\n').contains("Premium may be wrong"), QString(column) != "AnnuityMode");
+            }
+}
+
+TEST_P(Proposals, OfAPensionTakeOverWhatIsSuggestedOnceASlipIsPutRight)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    for (const auto& [column, slip, right] : {std::tuple("Mode", "M", "Y"), {"AnnuityMode", "Q", "Y"}}) {
+        const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 818}, {"Term", 19}});
+        Fill(proposal, {{"PremiumPayingTerm", 19}, {"Mode", "Y"}, {"AnnuityMode", "Y"}, {"SumAssured", 5'00'000}});
+        p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+        const QString asked = Texts(p, {"SuggestedPremium", "SuggestedAnnuity"});
+        p[column] = slip;
+        for (const char* figure : {"Premium", "Annuity"}) p[figure] = p.Value(QString("Suggested") + figure);
+        p[column] = right;
+        EXPECT_EQ(Texts(p, {"Premium", "Annuity"}), asked) << column;
+    }
+}
+
 // Nobody types it where it is suggested.
 TEST_P(Proposals, APensionIsJudgedByTheAnnuityThatItsPriceBuys)
 {
