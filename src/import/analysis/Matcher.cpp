@@ -97,6 +97,8 @@ bool IsWomans(const QString& name)
     return name.contains(sign) && !name.contains(mans);
 }
 
+QStringList SurnameLast(const QStringList& words) { return words.mid(1) + words.mid(0, 1); }
+
 // MANUBHAI and MANUBEN, RAJ KUMAR and RAJ KUMARI, GURPREET SINGH and GURPREET KAUR: where one has a man's word, the other has a woman's. A KUMAR or
 // SINGH alone doesn't tell it: ANITA SINGH may also be ANITA KAUR.
 bool AreManAndWoman(const QString& name, const QString& other)
@@ -105,7 +107,12 @@ bool AreManAndWoman(const QString& name, const QString& other)
     const auto wordsOf = [](const QString& of) {
         return WithoutSalutations(WithoutNumber(of).toUpper()).replace('.', ' ').simplified().remove(gap).split(' ');
     };
-    const QStringList its = wordsOf(name), others = wordsOf(other);
+    // PATEL SAVITABEN MANUBHAI is SAVITABEN MANUBHAI PATEL.
+    QStringList its = wordsOf(name), others = wordsOf(other);
+    if (its[0] == others.last())
+        its = SurnameLast(its);
+    else if (others[0] == its.last())
+        others = SurnameLast(others);
     const auto differIn = [&](const char* his, const char* hers) {
         for (qsizetype i = 0; i < std::min(its.size(), others.size()); ++i)
             if ((its[i].endsWith(his) && others[i].endsWith(hers)) || (its[i].endsWith(hers) && others[i].endsWith(his))) return true;
@@ -123,7 +130,6 @@ bool AreOfTwins(const QString& name, const QString& other)
 }
 bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
 
-QStringList SurnameLast(const QStringList& words) { return words.mid(1) + words.mid(0, 1); }
 QString GivenFirst(const QString& name) { return SurnameLast(BareName(name).split(' ')).join(' '); }
 
 // Brothers may all be MOHAMMED. It is the next word that tells them apart, and some lines have only that.

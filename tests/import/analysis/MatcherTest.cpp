@@ -327,7 +327,8 @@ TEST_F(Matching, AManAndAWomanAreTwoHoweverAlikeTheirNamesAre)
                                                                {"MANOJ KUMAR", "MANJU KUMARI", 2},
                                                                {"RAJ KUMAR SINGH", "RAJ KUMARI SINGH", 2},
                                                                {"GURPREET SINGH GILL", "GURPREET KAUR GILL", 2},
-                                                               {"SAVITABEN MANUBHAI PATEL", "SAVITA MANUBHAI PATEL", 1}};
+                                                               {"SAVITABEN MANUBHAI PATEL", "SAVITA MANUBHAI PATEL", 1},
+                                                               {"SAVITABEN MANUBHAI PATEL", "PATEL SAVITABEN MANUBHAI", 1}};
     for (const auto& [one, other, people] : cases)
         for (const QDate born : {QDate(1980, 1, 1), QDate()})
             for (const bool inTwoFiles : {false, true}) {
