@@ -66,12 +66,14 @@ QString OnlyLetters(QString text)
 
 QString BareName(const QString& name)
 {
-    static const QRegularExpression respect("(?<=\\w{3}) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b");
+    static const QRegularExpression respect("(?<=\\w{3}) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
+        kumar("(?<=\\w{3} )KR\\b");
     return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
         .remove(respect)
         .replace(mohammed, "MOHAMMED")
         .replace('.', ' ')
-        .simplified();
+        .simplified()
+        .replace(kumar, "KUMAR");
 }
 
 QString CapitaliseWords(QString text)

@@ -118,7 +118,7 @@ bool AreManAndWoman(const QString& name, const QString& other)
             if ((its[i].endsWith(his) && others[i].endsWith(hers)) || (its[i].endsWith(hers) && others[i].endsWith(his))) return true;
         return false;
     };
-    const bool mayBothBeHers = its[0] == others[0] && (its[0].endsWith('A') || its[0].endsWith('I'));
+    const bool mayBothBeHers = its[0] == others[0] && QString("AIU").contains(its[0].right(1));
     return differIn("BHAI", "BEN") || (!mayBothBeHers && (differIn("KUMAR", "KUMARI") || differIn("SINGH", "KAUR")));
 }
 
@@ -153,7 +153,15 @@ bool IsShortened(const QString& name, const QString& other)
     return its.startsWith(others) || others.startsWith(its);
 }
 
-// R. T. PATIL and PATIL RAMESH may be RAMESH TUKARAM PATIL. Where surnames come first, PATIL SUNITA RAMESH is not PATIL RAMESH, but his wife.
+// MANJU KUMARI is MANJU DEVI once she is married.
+bool HasSameGivenName(const QString& name, const QString& other)
+{
+    const QString its = BareName(name), others = BareName(other), given = its.section(' ', 0, 0);
+    return IsSurname(given) && given == others.section(' ', 0, 0) && !IsSurname(its.section(' ', -1)) && !IsSurname(others.section(' ', -1));
+}
+
+// R. T. PATIL, PATIL RAMESH and RAMESH T may be RAMESH TUKARAM PATIL. Where surnames come first, PATIL SUNITA RAMESH is not PATIL RAMESH, but his
+// wife.
 bool MayBeOneName(const QString& name, const QString& other, bool surnameFirst)
 {
     const auto isWord = [](const QString& a, const QString& b) { return a == b || (a.front() == b.front() && std::min(a.size(), b.size()) == 1); };
@@ -161,12 +169,17 @@ bool MayBeOneName(const QString& name, const QString& other, bool surnameFirst)
         return a.last() == b.last() && a.last().size() > 1 && isWord(a[0], b[0]) && (std::min(a.size(), b.size()) == 2 || isWord(a[1], b[1]));
     };
     const QStringList its = BareName(name).split(' '), others = BareName(other).split(' ');
-    return std::min(its.size(), others.size()) > 1 && ((surnameFirst ? fits(SurnameLast(its), SurnameLast(others)) : fits(its, others)) ||
+    return std::min(its.size(), others.size()) > 1 && (fits(SurnameLast(its), SurnameLast(others)) || (!surnameFirst && fits(its, others)) ||
                                                        fits(SurnameLast(its), others) || fits(its, SurnameLast(others)));
 }
 
 // The user may have turned the names of his book round: Patil Anil Vijay is ANIL VIJAY PATIL in the file.
-bool IsTurnedRound(const QString& name, const QString& other) { return GivenFirst(name) == BareName(other) || BareName(name) == GivenFirst(other); }
+// So may initials: P K RAJESH KUMAR is RAJESH KUMAR P K.
+bool IsTurnedRound(const QString& name, const QString& other)
+{
+    const QString its = BareName(name) + ' ', others = BareName(other) + ' ';
+    return its.size() == others.size() && (its + its).contains(others);
+}
 
 bool SoundsAlike(const QString& name, const QString& other)
 {
@@ -509,20 +522,20 @@ Matcher::Newcomer Matcher::NewcomerOf(const TPolicyRecord& record) const
     return newcomer;
 }
 
-// His name may be typed in another way. Where no birth dates are known, it must have the same first and last word, and his age must fit.
+// His name may be typed in another way. Where no birth dates are known, it must not only sound alike, and his age must fit.
 bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
 {
     const Name& his = Parts(record.holder);
     const auto isHe = [&](const WorkMember& member, QDate assumed) {
         if (member.BirthDate != record.DOB) return false;
         const Name& its = Parts(member.Name);
-        const bool hasBirthDate = record.DOB.isValid(), hasSameEnds = its.first == his.first && its.last == his.last,
-                   mayBeTurned = its.first == his.last || its.last == his.first;
-        if (!hasBirthDate && !hasSameEnds && !(mayBeTurned && IsTurnedRound(member.Name, record.holder))) return false;
-        if (!hasBirthDate && !MayBe(HolderOf(record), member, assumed)) return false;
-        const bool mayBeHe = ((its.last == his.last || mayBeTurned) && MayBeOneName(member.Name, record.holder, false)) ||
+        const bool hasBirthDate = record.DOB.isValid();
+        // Quickly told, where half a village is KUMAR.
+        const bool sharesAWord = its.first == his.first || its.first == his.last || its.last == his.first ||
+                                 (its.last == his.last && its.first.left(1) == his.first.left(1));
+        const bool mayBeHe = (sharesAWord && (MayBeOneName(member.Name, record.holder, false) || IsShortened(member.Name, record.holder))) ||
                              (hasBirthDate && its.sound == his.sound && SoundsAlike(member.Name, record.holder));
-        return mayBeHe && !AreManAndWoman(member.Name, record.holder);
+        return mayBeHe && !AreManAndWoman(member.Name, record.holder) && (hasBirthDate || MayBe(HolderOf(record), member, assumed));
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     const auto inTree = membersOfFamily.constFind(PlaceOf(home));
@@ -784,7 +797,9 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
         if (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other)))) return Other;
         // The date that was corrected in his record may be that of a brother or sister, for whom he was taken.
         const bool isHisBirthDate = hasBirthDate && member.BirthDate == person.birthDate;
-        if (isHisBirthDate && (hasSameEnds || IsShortened(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other)))) return Same;
+        if (isHisBirthDate &&
+            (hasSameEnds || IsShortened(its, other) || HasSameGivenName(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other))))
+            return Same;
         // A child of whom no age is known may be taken for a father of that name.
         const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));
         const bool mayBeHe = MayBeOneName(member.Name, name, surnameFirst && !hasBirthDate);

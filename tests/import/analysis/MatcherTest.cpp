@@ -309,6 +309,13 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "SURESHA GOWDA"}, {.holder = "SURESH GOWDA"}}, "Suresha Gowda/Suresha Gowda, Suresha Gowda/Suresha Gowda"},
         {{{.holder = "SUNITA DEVI"}, {.holder = "SUNITA"}}, "Sunita Devi/Sunita Devi, Sunita Devi/Sunita Devi"},
         {{{.holder = "ANITA KUMARI"}, {.holder = "ANITA KUMAR"}}, "Anita Kumari/Anita Kumari, Anita Kumari/Anita Kumari"},
+        {{{.holder = "MANJU KUMARI"}, {.holder = "MANJU DEVI"}, {.holder = "MANJU KUMAR"}},
+         "Manju Kumari/Manju Kumari, Manju Kumari/Manju Kumari, Manju Kumari/Manju Kumari"},
+        {{{.holder = "MANOJ KUMAR"}, {.holder = "MANOJ KR."}}, "Manoj Kumar/Manoj Kumar, Manoj Kumar/Manoj Kumar"},
+        {{{.holder = "MANOJ KR", .add1 = "VILL SARAIYA"}, {.holder = "SUNIL KR", .add1 = "VILL SARAIYA", .birth = older}},
+         "Manoj Kr/Manoj Kr, Sunil Kr/Sunil Kr"},
+        {{{.holder = "RAMESH K"}, {.holder = "RAMESH KANNAN"}}, "Ramesh K/Ramesh K, Ramesh K/Ramesh K"},
+        {{{.holder = "SURESH KUMAR P K"}, {.holder = "P K SURESH KUMAR"}}, "Suresh Kumar P K/Suresh Kumar P K, Suresh Kumar P K/Suresh Kumar P K"},
         {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
@@ -348,7 +355,8 @@ TEST_F(Matching, AnAlikeNameMakesNoFamilyOfAVillageWhereNoBirthDatesAreKnown)
         {"RAJESH KUMAR", "RAKESH KUMAR", 55, "Rajesh Kumar/Rajesh Kumar, Rakesh Kumar/Rakesh Kumar"},
         {"RAJESH KUMAR", "RAKESH KUMAR", 30, "Rajesh Kumar/Rajesh Kumar, Rakesh Kumar/Rakesh Kumar"},
         {"ANIL RAM SINGH", "ANIL R SINGH", 55, "Anil Ram Singh/Anil Ram Singh, Anil R Singh/Anil R Singh"},
-        {"ANIL RAM SINGH", "ANIL R SINGH", 30, "Anil Ram Singh/Anil Ram Singh, Anil Ram Singh/Anil Ram Singh"}};
+        {"ANIL RAM SINGH", "ANIL R SINGH", 30, "Anil Ram Singh/Anil Ram Singh, Anil Ram Singh/Anil Ram Singh"},
+        {"MANI MOHAN", "M MANI", 30, "Mani Mohan/Mani Mohan, Mani Mohan/M Mani"}};
     for (const auto& [one, other, age, tree] : cases)
         EXPECT_EQ(Tree(Read({{.holder = one, .add1 = "VILL SARAIYA", .birth = {}, .age = 30},
                              {.holder = other, .add1 = "VILL SARAIYA", .birth = {}, .age = age}})),
