@@ -26,7 +26,7 @@ struct Beginnings {
 Beginnings BeginningsOf(const QString& addressKey)
 {
     static const QRegularExpression number("0*\\K\\d+"), initials("(?<=\\b[A-Z]) (?=[A-Z]\\b)"), name("[A-Z]{2,}"),
-        common("\\b([A-Z]{0,3} ?NO(?=\\s*\\d)|(FLAT|PLOT|ROOM|HOUSE|BUILDING|BLDG|NEAR|NR|OPP|OPPOSITE|"
+        common("\\b([A-Z]{0,3} ?NO(?=\\s*\\d)|(DOOR|FLAT|PLOT|ROOM|HOUSE|BUILDING|BLDG|NEAR|NR|OPP|OPPOSITE|"
                "AT|MU|PO|POST|AP|ATPOST|MUPO|VPO|VILL|VILLAGE|GRAM)\\b)");
     const QString names = QString(addressKey).remove(initials).remove(common);    // M G ROAD is MG ROAD
     const QString house = number.match(addressKey).captured();
@@ -74,7 +74,7 @@ QString LinesOf(const Address& address) { return AllLines(HouseOf(address)); }
 // An address without a number may be that of a whole village, and one with an employer's name that of all who work there. Kerala's houses have names.
 bool IsOneHouse(const Address& address)
 {
-    static const QRegularExpression named("^(?!NEAR|OPP|NR|BEHIND).*\\w (HOUSE|VEEDU|ILLAM|MANZIL|NILAYAM)\\n"),
+    static const QRegularExpression named("^(?!NEAR|OPP|NR|BEHIND).*\\w( HOUSE| VEEDU| ILLAM| MANZIL| NILAYAM| ?\\(H\\))[,\\n]"),
         employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT|APO)\\b");
     return (HasHouseNumber(address) || LinesOf(address).contains(named)) && !AllLines(address).contains(employer);
 }

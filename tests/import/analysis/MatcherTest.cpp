@@ -316,6 +316,10 @@ TEST_F(Matching, GroupsPeople)
          "Manoj Kr/Manoj Kr, Sunil Kr/Sunil Kr"},
         {{{.holder = "RAMESH K"}, {.holder = "RAMESH KANNAN"}}, "Ramesh K/Ramesh K, Ramesh K/Ramesh K"},
         {{{.holder = "SURESH KUMAR P K"}, {.holder = "P K SURESH KUMAR"}}, "Suresh Kumar P K/Suresh Kumar P K, Suresh Kumar P K/Suresh Kumar P K"},
+        {{{.holder = "K RAMESH", .add1 = "DOOR NO 12 KAMARAJ STREET"}, {.holder = "R USHA", .add1 = "12, KAMARAJ STREET", .birth = older}},
+         "R Usha/K Ramesh, R Usha/R Usha"},
+        {{{.holder = "BIJU V", .add1 = "KALATHIL (H), CHALAD"}, {.holder = "LEELA B", .add1 = "KALATHIL (H), CHALAD", .birth = older}},
+         "Leela B/Biju V, Leela B/Leela B"},
         {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
