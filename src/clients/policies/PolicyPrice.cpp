@@ -129,12 +129,12 @@ const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider")
 const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
 // A stored policy's riders are those of its paper. Only their premium follows the mode, as one instalment like the policy's, and their years follow
-// the policy's terms, unless others were typed.
+// the policy's terms and the age at its commencement, unless others were typed.
 void FollowRiders(Row p)
 {
-    if (!p.IsNew() && PlanOf(p) && WokeAny(p, {"Term", "PremiumPayiTerm"})) {
+    if (!p.IsNew() && PlanOf(p) && WokeAny(p, {"Term", "PremiumPayiTerm", "InsuranceTransaction.Date"})) {
         PlanLine line = policyLine.Read(p);
-        for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {    // The other term may have changed them before.
+        for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {    // Another of these may have changed them before.
             plans::TRider& years = line.Riders[i++];
             if (!rider.IsNew() && !IsTyped(rider, "Term")) years.RiderTerm = rider.Before("Term").toInt();
             if (!rider.IsNew() && !IsTyped(rider, "PremiumPayingTerm")) years.RiderPremiumPayingTerm = rider.Before("PremiumPayingTerm").toInt();

@@ -483,6 +483,32 @@ TEST_P(PolicyPlans, AStoredRiderLastsAsLongAsItsPolicyWhenTheTermIsPutRight)
     }
 }
 
+// Before 2003 the term rider was sold up to the age of 60.
+TEST_P(PolicyPlans, AStoredRiderEndsAtTheSameAgeWhenTheCommDateIsPutRight)
+{
+    AddMember(13, "Anil Patil", {1957, 6, 10});
+    for (const auto& [years, expected] : {std::pair(15, "16 16"), {10, "10 10"}}) {
+        const Row p = Begin(14);
+        module.Set("InsuranceTransaction").Current()["Date"] = QDate(2002, 6, 10);
+        for (const auto& [column, value] : Values{{"PolicyNo", QString::number(958'999'000 + years)},
+                                                  {"HolderInternalNo", 13},
+                                                  {"Term", 20},
+                                                  {"PremiumPayiTerm", 20},
+                                                  {"SumAssured", 2'00'000},
+                                                  {"Mode", "Y"},
+                                                  {"Premium", 12'000}})
+            p[column] = value;
+        AddRider(p, plans::termRider);
+        for (const auto& [column, value] : Values{{"HolderInternalNo", 13}, {"Term", years}, {"PremiumPayingTerm", years}, {"Premium", 600}})
+            module.Set("PolicyProposalRider").At(0)[column] = value;
+        ASSERT_EQ(Save(), "");
+        module.FormShowRecord(QVariant(module.Key()));
+        module.Set("InsuranceTransaction").Current()["Date"] = QDate(2001, 6, 10);
+        const Row rider = module.Set("PolicyProposalRider").At(0);
+        EXPECT_EQ(rider.Text("Term") + ' ' + rider.Text("PremiumPayingTerm"), expected);
+    }
+}
+
 // The tariff doesn't have its rate, so its premium was typed from the paper.
 TEST_P(PolicyPlans, AStoredRiderCostsAsMuchAYearInAnotherMode)
 {
