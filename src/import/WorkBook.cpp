@@ -38,7 +38,7 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             "Name, BirthDate, " +
             nextPremium +
             ", (select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
-            "ReturnedOn, FupUpdatedOn, SurvivalBenefitOption "
+            "ReturnedOn, FupUpdatedOn, SurvivalBenefitOption, Premium2DOC "
             "from PolicyProposal p left join (select d.PolicyPropInternalNo as ReturnedFor, max(BounceDate) as ReturnedOn from PremiumDeposit d join "
             "PolicyProposal o on o.PolicyPropInternalNo = d.PolicyPropInternalNo where DepositType = 'P' and "
             "BounceDate is not null and (FupUpdatedOn is null or BounceDate <> FupUpdatedOn) group by d.PolicyPropInternalNo) as r on ReturnedFor = "
@@ -62,6 +62,7 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                               .accidentAmount = amount(10),
                               .premium = amount(8),
                               .premium2 = amount(9),
+                              .premium2From = date(27),
                               .option = amount(26),
                               .nextPremium = amount(22),
                               .commencement = date(11),

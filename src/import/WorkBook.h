@@ -57,6 +57,7 @@ struct StoredPolicy {
     int key = 0, plan = 0, term = 0, payingTerm = 0;
     QString mode{}, nominee{};
     Money sumAssured{}, accidentAmount{}, premium{}, premium2{};
+    QDate premium2From{};
     Money option{};         // Which benefit of its plan was chosen, where that has several.
     Money nextPremium{};    // that of the two which falls due next
     QDate commencement{};

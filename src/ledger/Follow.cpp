@@ -168,9 +168,9 @@ void FollowBirthDate(Database& db, Row member)
         FollowAge(policy, before, now);
         all.insert(policy.Int("PolicyPropInternalNo"));
         if (policy.IsChanged()) changed.insert(policy.Int("PolicyPropInternalNo"));
-        FollowTerms(db, policy);
     }
     const BilledEarnings earnings(db, changed);
+    for (const Row& policy : policies.Rows()) FollowTerms(db, policy);
     Write(db, {&policies});
     spPostPremiumDue(db, changed);
     earnings.Follow();

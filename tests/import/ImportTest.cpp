@@ -823,6 +823,27 @@ TEST_P(Imports, TheSumTellsWhichOfTwoPremiumsAFileHas)
     EXPECT_EQ(RowsOf(*db, "select NoOfInstallment, PremiumAmount from PremiumDeposit"), QStringList("6|30000"));
 }
 
+// The policy costs 10,000 at first and 8,000 later, and by the file 7,500.
+TEST_P(Imports, TheFilesPremiumIsTheOneThatFallsDue)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 4, 5}, .fup = {2026, 4, 5}};
+    for (const auto& [plan, later, expected] : {std::tuple(814, 2022, "10000|7500|7500"), {814, 2028, "7500|8000|7500"}, {14, 2022, "7500|0|7500"}}) {
+        std::tie(line.policyNo, line.plan, line.paise) = std::tuple(line.policyNo + '7', 814, 10'000'00);
+        SaveImport(Read({line}));
+        const int policy = db->Int("select max(PolicyPropInternalNo) from PolicyProposal");
+        db->Run("update PolicyProposal set Premium2 = 8000, Premium2DOC = :later where PolicyPropInternalNo = :policy",
+                {{"later", QDate(later, 4, 5)}, {"policy", policy}});
+        ledger::spPostPremiumDue(*db, {policy});
+        std::tie(line.plan, line.paise) = std::tuple(plan, 7'500'00);
+        SaveImport(Read({line}));
+        EXPECT_EQ(RowsOf(Db(), "select Premium, Premium2, PremiumAmount from PolicyProposal join PremiumDue using (PolicyPropInternalNo) "
+                               "where DueDate = LastUnPaidPremium and PolicyNo = '" +
+                                   line.policyNo + "'"),
+                  QStringList(expected));
+    }
+}
+
 TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
 {
     RaiseKeyCounters(*db);

@@ -239,14 +239,18 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
         InsurePrincipal(change.stored.key, change.stored.holder, change.record.plan.PlanInternalNo, sum, batch);
     }
     if (isCorrected) {
-        const ledger::Terms terms = TermsOf(change.record);
+        ledger::Terms terms = TermsOf(change.record);
+        const StoredPolicy& stored = change.stored;
+        const QString mode = change.NewMode(), before = stored.mode;
+        // A later premium that was entered for another plan or mode is none in this one. Once it falls due, it is the one that the file tells.
+        const bool endsLater = change.record.plan.PlanInternalNo != stored.plan || GetModeMonths(mode) != GetModeMonths(before);
+        if (!endsLater && terms.premium2 == 0 &&
+            ledger::Terms{.premium2 = stored.premium2, .premium2From = stored.premium2From}.HasSecondPremium(convertsFrom))
+            terms.premium2 = std::exchange(terms.premium, stored.premium);
         std::ranges::copy(NewTerms(change, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
-        const QString mode = change.NewMode(), before = change.stored.mode;
         if (mode != before && (ledger::SaysWhoPays(mode) || ledger::SaysWhoPays(before))) corrected.emplace_back("ECS", ledger::IsCollected(mode));
-        // A later premium that was entered for the mode before is none in this one.
-        if (terms.premium2 != 0 || (change.stored.premium2 != 0 && GetModeMonths(mode) != GetModeMonths(before)))
-            corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
-        if (terms.premium2 != 0 && change.stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
+        if (terms.premium2 != 0 || (stored.premium2 != 0 && endsLater)) corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
+        if (terms.premium2 != 0 && stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
         FitRiders(change);
         ledger::FollowPrincipal(Db(), change.stored.key, change.stored.sumAssured, change.record.sumAssured);
         batch.tables << "PolicyProposalRider"

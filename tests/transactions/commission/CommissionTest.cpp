@@ -1,3 +1,4 @@
+#include "clients/Masters.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
 #include "platform/entity/Declined.h"
@@ -155,6 +156,28 @@ TEST_P(Commissions, ALineFollowsTheConversionBehindItsPremium)
     EXPECT_EQ(due(), "750 750, 450 400");
     EXPECT_EQ(Delete(Conversion(), changed), "");
     EXPECT_EQ(due(), "750 750, 500 400");
+}
+
+// Plan 902 is paid up to the age of 65, and earns less where that is within 15 years.
+TEST_P(Commissions, ALineFollowsAPayingTermThatGoesByTheAge)
+{
+    const auto isBorn = [&](int year) {
+        EntityModule member(*db, Member());
+        member.FormShowRecord(client);
+        member.Set().Current()["BirthDate"] = QDate(year, 3, 1);
+        member.FormSave();
+        return Stored("select ActualCommission from CommissionDetail").join(' ');
+    };
+    isBorn(1974);
+    db->Run("update CommissionRate set PlanInternalNo = 902 where PlanInternalNo = 814");
+    const int policy = AddPolicy({2024, 3, 15}, {2027, 3, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 902, Term = 0, PremiumPayiTerm = 15");
+    Add(Conversion(), {{policyKey, policy}, {"Premium", 8'000}});
+    BeginBill();
+    AddLine(policy, {2024, 3, 15});
+    bill.FormSave();
+    EXPECT_EQ(isBorn(1973), "2000");
+    EXPECT_EQ(isBorn(1974), "2500");
 }
 
 TEST_P(Commissions, APremiumPaidBeforeAConversionEarnsWhatItDidThen)
