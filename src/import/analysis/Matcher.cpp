@@ -583,6 +583,10 @@ Matcher::Home Matcher::FindHomeByLines(const Newcomer& newcomer) const
         if (record.DOB.isValid() && IsKnownAt(known->home, record)) return known->home;
         if (first == nowhere) first = known->home;
     }
+    if (!record.DOB.isValid() || newcomer.isInOneHouse) return first;
+    // He may be known where the same village is written in another way.
+    for (const Known* known : homesBySound.value(BeginningsOf(newcomer.place.key).sound))
+        if (IsKnownAt(known->home, record) && Likeness(newcomer, *known) >= similarEnough) return known->home;
     return first;
 }
 

@@ -320,6 +320,10 @@ TEST_F(Matching, GroupsPeople)
          "R Usha/K Ramesh, R Usha/R Usha"},
         {{{.holder = "BIJU V", .add1 = "KALATHIL (H), CHALAD"}, {.holder = "LEELA B", .add1 = "KALATHIL (H), CHALAD", .birth = older}},
          "Leela B/Biju V, Leela B/Leela B"},
+        {{{.holder = "ANIL VIJAY MORE", .add1 = "A/P KALE TAL KARAD"},
+          {.holder = "SUNIL VIJAY", .add1 = "AT POST KALE TAL KARAD", .birth = older},
+          {.holder = "MORE ANIL VIJAY", .add1 = "AT POST KALE TAL KARAD"}},
+         "Anil Vijay More/Anil Vijay More, Sunil Vijay/Sunil Vijay, Anil Vijay More/Anil Vijay More"},
         {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
