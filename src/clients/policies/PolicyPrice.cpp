@@ -94,8 +94,8 @@ void FollowSum(Row p)
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
     const bool isOther = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
     const Row header = p.In("InsuranceTransaction");
-    const bool lackedCover = LackedCoverAsMinor(p, header.Date("Date"), header.Before("Date").toDate()) &&
-                             DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
+    const QDate begins = header.Date("Date"), began = p.Woke("InsuranceTransaction.Date") ? header.Before("Date").toDate() : begins;
+    const bool lackedCover = LackedCoverAsMinor(p, begins, began) && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
     if (!anew && !lackedCover && !(p.IsNew() && (isOther || p.Woke("Mode")))) return CutCoverOfMinor(p);
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});

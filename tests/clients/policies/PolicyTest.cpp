@@ -598,6 +598,9 @@ TEST_P(PolicyEntry, APolicyThatBeganWhileItsHolderWasAMinorLosesItsAccidentCover
     EXPECT_EQ(dated({2015, 6, 10}), 0);
     module.FormSave();
     EXPECT_EQ(dated({2016, 6, 10}), 2'00'000) << "that was right after all";
+    module.Set().Current()["AccidentAmount"] = 0;
+    module.Set().Current()["Mode"] = "H";
+    EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), 0) << "the paper names none";
     db->Run("update PolicyProposal set AccidentAmount = 100000");    // as its paper has it
     EXPECT_EQ(dated({2015, 7, 10}), 1'00'000);
 }
