@@ -633,6 +633,21 @@ TEST_P(Deposits, PaidAgainCostWhatTheirPremiumsDid)
     }
 }
 
+// A conversion halves the premiums from the second one on, which is paid already.
+TEST_P(Deposits, PaidAgainCostWhatTheyDidBeforeAConversion)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    const int policy = AddPolicy();
+    Pay(deposit, policy, {2026, 12, 1}, 1);
+    const QVariant returned = deposit.Key();
+    Pay(deposit, policy, {2026, 12, 10}, 1);
+    Convert(policy, {2025, 12, 26}, "", 5'000);
+    deposit.FormShowRecord(returned);
+    deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+    deposit.FormSave();
+    for (const auto& [day, price] : {std::pair{QDate(2026, 12, 24), 10'000}, {Today(), 5'000}}) EXPECT_EQ(Pay(deposit, policy, day, 1), price);
+}
+
 // What would be paid in its place had the price of the later premium.
 TEST_P(Deposits, StayWhereLaterOnesWouldPayPremiumsOfAnotherPrice)
 {
