@@ -1380,13 +1380,17 @@ TEST_P(Imports, ASurnameInAColumnOfItsOwnBelongsToTheName)
 {
     Layout layout = Layout::BuiltIn();
     for (const auto& [column, size] : {std::pair{2, 20}, {3, 15}, {4, 5}}) layout.columns[size_t(column)].Size = size;
-    const auto line = [](const char* number, const char* surname, const char* initial) {
-        return DataLine{.policyNo = number, .holder = QString("RAMESH").leftJustified(20) + QString(surname).leftJustified(15) + initial}.Text();
-    };
-    const WorkBook book = Analyse({line("1", "PATIL", "T"), line("2", "RAO", "")}, layout);
-    EXPECT_EQ(book.errors, QStringList());
-    ASSERT_EQ(book.members.size(), 2U);
-    EXPECT_EQ(book.members[0].Name + ", " + book.members[1].Name, "Ramesh T Patil, Ramesh Rao");
+    const std::array<const char*, 4> cases[] = {{"RAMESH", "PATIL", "T", "Ramesh T Patil"},
+                                                {"RAMESH", "RAO", "", "Ramesh Rao"},
+                                                {"MARIA DE SOUZA", "DE SOUZA", "M", "Maria De Souza"},    // These are whole already.
+                                                {"S.V.KULKARNI", "KULKARNI", "SV", "S.V.Kulkarni"}};
+    for (const auto& [holder, surname, initial, name] : cases) {
+        const QString columns = QString(holder).leftJustified(20) + QString(surname).leftJustified(15) + initial;
+        const WorkBook book = Analyse({DataLine{.policyNo = "1", .holder = columns}.Text()}, layout);
+        EXPECT_EQ(book.errors, QStringList());
+        ASSERT_EQ(book.members.size(), 1U);
+        EXPECT_EQ(book.members[0].Name, name);
+    }
 }
 
 // Every plan in each of its modes. Only the units of a fund stand in no file.
@@ -1483,6 +1487,9 @@ TEST_P(Imports, ADamagedLetterSpoilsOnlyItsOwnLine)
     ASSERT_EQ(book.members.size(), 1u);
     EXPECT_EQ(book.members[0].Name, madeUpBook[2].holder);
     EXPECT_THAT(book.errors.join('\n').toStdString(), HasSubstr("invalid HolderName"));
+    const WorkBook filled = Read({{.policyNo = "7", .holder = "ANIL RAO", .agency = "0123A ~"}});
+    ASSERT_EQ(filled.policies.size(), 1u);
+    EXPECT_EQ(filled.policies[0].record.agencyCode, "0123A") << "as it is stored";
 }
 
 TEST(MdbFile, RefusesWhatItCannotReadWhole)

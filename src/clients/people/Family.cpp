@@ -42,6 +42,7 @@ Entity FamilyTransfer()
             },
         .rules = {{{"from"},
                    [](Row transfer) {
+                       transfer.Suggest("from", FamiliesBut(transfer.In().Base(), 0));    // The town tells namesakes apart.
                        transfer.Suggest("to", FamiliesBut(transfer.In().Base(), transfer.Int("from")));
                        if (transfer.Value("to") == transfer.Value("from")) transfer["to"] = QVariant();
                    }},

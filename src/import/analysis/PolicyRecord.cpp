@@ -9,6 +9,7 @@
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include <QRegularExpression>
 
 namespace importing {
 namespace {
@@ -89,7 +90,7 @@ RecordReader::RecordReader(const Layout& layout, const SourceRows& source, bool 
 
 void RecordReader::ReadField(const LayoutColumn& column, const QString& value, TPolicyRecord& r) const
 {
-    const QString text = value.trimmed().remove('~');
+    const QString text = QString(value).remove('~').trimmed();
     const auto is = [&](const char* field) { return column.FieldName.compare(QLatin1String(field), Qt::CaseInsensitive) == 0; };
     const auto whole = [&]() -> const QString& {
         if (value.size() < column.Size) throw DatabaseError{"The line ends too early"};
@@ -130,10 +131,17 @@ void RecordReader::ReadField(const LayoutColumn& column, const QString& value, T
 }
 
 namespace {
+// " S V KULKARNI " for "S.V.Kulkarni".
+QString Words(QString name)
+{
+    static const QRegularExpression between("[^\\p{L}\\p{M}]+");
+    return ' ' + name.toUpper().replace(between, " ").trimmed() + ' ';
+}
+
 // Some files have surname and initials in columns of their own.
 void CompleteName(TPolicyRecord& r)
 {
-    if (const QString more = (r.initial + ' ' + r.surname).trimmed(); !more.isEmpty() && !r.holder.toUpper().split(' ').contains(r.surname.toUpper()))
+    if (const QString more = (r.initial + ' ' + r.surname).trimmed(); !more.isEmpty() && !Words(r.holder).contains(Words(r.surname)))
         r.holder += ' ' + more;
 }
 

@@ -233,6 +233,7 @@ Entity ReadyReckoner()
             .caption = "Ready Reckoner",
             .newRow = [](Row settings) { settings["age"] = QVariant(); },
             .rules = {{{"plan"}, FollowPlan}},
+            .beginAt = "plan",
             .pages = {{"Main",
                        {{"", "kind", Radio, Codes{{"Plan + Age Wise", "P"}, {"Age + Term Wise", "A"}}, Start{"P"}},
                         plan,

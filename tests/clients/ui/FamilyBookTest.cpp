@@ -324,6 +324,7 @@ TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
         EnterText("Patil");
         EnterText("Patil");    // not into itself
         EnterText("More");
+        EXPECT_EQ(Shown("from"), "Patil   City 1") << "which of two families of one name it is";
         KeepPicture(*TopWindow(), "FamilyTransfer");
         PressButton(Qt::Key_S);
         EXPECT_EQ(Shown("from"), "") << "ready for the next one";

@@ -109,7 +109,11 @@ void ReportSettings::resizeEvent(QResizeEvent* event)
     Spread();
 }
 
-void ReportSettings::focusInEvent(QFocusEvent*) { pages->Begin(); }
+void ReportSettings::focusInEvent(QFocusEvent*)
+{
+    pages->Begin();
+    pages->BeginAt(module->entity.beginAt);
+}
 
 void ReportSettings::keyPressEvent(QKeyEvent* event)
 {

@@ -384,6 +384,19 @@ TEST_F(PreviewTest, ButtonsWorkOnlyOnAReportThatWasMade)
     EXPECT_THAT(answers.said, testing::ElementsAre("Too many lines", "No records to print", "\"x\" is not a number"));
 }
 
+TEST_F(PreviewTest, SettingsBeginWhereTheReportWantsIt)
+{
+    Entity report = lines;
+    report.pages[0].fields.insert(report.pages[0].fields.begin(), {"Title :", "title", Start{""}});
+    report.beginAt = "lines";
+    Preview other(*db, report, screens);
+    other.show();
+    other.activateWindow();
+    other.setFocus();
+    QApplication::processEvents();
+    EXPECT_EQ(Focused(), "lines");
+}
+
 // Reports are written in English, and some change their settings on the way.
 TEST_F(PreviewTest, SettingsKeepTheLanguageOfTheScreen)
 {
