@@ -161,8 +161,18 @@ protected:
         }
         return deposits.empty() ? nullptr : deposits[size_t(Below(int(deposits.size())))];
     }
+    // Premiums beyond the day of a later conversion were paid on the old terms. Once the cheque is back, they fall due on the new ones.
+    bool ArePaidBeyondAConversion() const
+    {
+        return std::ranges::any_of(Premiums(), [&](const plain::Premium& p) {
+            return p.paidBy && std::ranges::any_of(policy.papers, [&](const Paper& paper) {
+                       return paper.kind == Paper::Conversion && paper.key > p.paidBy && paper.date <= p.due;
+                   });
+        });
+    }
     void ReturnCheque(Paper& paper)
     {
+        if (ArePaidBeyondAConversion()) return;
         const int deposit = paper.key;
         if (!Done(QString("cheque of %1 returned").arg(deposit), Putting(PremiumDeposit(), deposit, {{"BounceDate", Today()}}))) return;
         paper.isReturned = true;
@@ -216,15 +226,16 @@ protected:
 
     void Convert()
     {
-        const char mode = AnyMode();
-        if (mode == Reckon(policy).Now().mode || HasGap()) return;
+        if (HasGap()) return;
+        const char any = AnyMode(), mode = any == Reckon(policy).Now().mode ? 0 : any;    // Or the premium alone changes.
         const int premium = 3'000 + 100 * Below(50);
         EntityModule module(*db, Conversion());
         QDate day;
-        if (Done(QString("converts to %1 at %2").arg(QChar(mode)).arg(premium), [&] {
+        if (Done(QString("converts to %1 at %2").arg(QChar(any)).arg(premium), [&] {
                 Begin(module, {{policyKey, key}});
                 if (!module.IsNew()) throw Abort{};    // There is one of the day proposed.
-                Fill(module, {{"Mode", QString(mode)}, {"Premium", premium}});
+                if (mode) Fill(module, {{"Mode", QString(mode)}});
+                Fill(module, {{"Premium", premium}});
                 day = module.Set("InsuranceTransaction").Current().Date("Date");
                 module.FormSave();
             }))
