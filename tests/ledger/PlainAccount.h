@@ -28,11 +28,12 @@ struct Terms {
 
 // A document as it was entered. What a conversion leaves at 0 stays as it was.
 struct Paper {
-    enum Kind { Deposit, Conversion, Loan, Repayment, Claim } kind;
-    int key = 0;
+    enum Kind { Deposit, Conversion, Loan, Repayment, Claim, Return } kind;
+    int key = 0;    // of a return, that of the deposit whose cheque came back
     QDate date{};
     int instalments = 0;
     bool isReturned = false;    // the deposit's cheque came back
+    bool isTold = false;        // by the insurer, not entered by hand
     char mode = 0;
     int term = 0, years = 0, premium = 0;
     int amount = 0;                   // lent, or repaid
@@ -77,6 +78,10 @@ inline void MoveInterest(Policy& policy, QDate before)
 }
 
 inline auto FirstUnpaid(std::vector<Premium>& sheet) { return std::ranges::find(sheet, 0, &Premium::paidBy); }
+inline auto AfterLastPaid(std::vector<Premium>& sheet)
+{
+    return std::find_if(sheet.rbegin(), sheet.rend(), [](const Premium& p) { return p.paidBy != 0; }).base();
+}
 
 // One premium after the other, until less than half a period is left.
 inline void WriteFrom(std::vector<Premium>& sheet, QDate due, QDate begun, const Terms& terms)
@@ -88,8 +93,8 @@ inline void WriteFrom(std::vector<Premium>& sheet, QDate due, QDate begun, const
 
 inline void Pay(std::vector<Premium>& sheet, const Paper& deposit)
 {
-    auto next = FirstUnpaid(sheet);
-    for (int i = 0; i < deposit.instalments && next != sheet.end(); ++i, ++next) next->paidBy = deposit.key;
+    for (int i = 0; i < deposit.instalments; ++i)
+        if (const auto next = FirstUnpaid(sheet); next != sheet.end()) next->paidBy = deposit.key;
 }
 
 // What is paid stays. The premiums from the day of the change on are struck out, and the new ones written in their place. A paper that asks for
@@ -97,7 +102,7 @@ inline void Pay(std::vector<Premium>& sheet, const Paper& deposit)
 inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, Terms& now, const Paper& c)
 {
     if (now.mode == 'P' || !(c.mode || c.term || c.years || c.premium)) return;
-    const auto unpaid = FirstUnpaid(sheet);
+    const auto unpaid = AfterLastPaid(sheet);
     const QDate end = begun.addYears(now.years),
                 paidUpTo = unpaid == sheet.begin() ? firstUnpaid : (unpaid - 1)->due.addMonths((unpaid - 1)->terms.Months());
     const QDate from = std::max(c.date, unpaid != sheet.end() ? unpaid->due : std::max(end, paidUpTo));
@@ -140,7 +145,11 @@ struct Account {
     }
 };
 
-inline Account Reckon(const Policy& policy)
+enum class Returned {
+    Unused,      // Its premiums were never paid, so later deposits have paid them: what the ledger keeps.
+    PaidAnew,    // Later deposits keep the premiums that they were for, and whoever pays next pays those of the cheque: what the receipts tell.
+};
+inline Account Reckon(const Policy& policy, Returned returned = Returned::Unused)
 {
     Account account{{}, policy.terms};
     if (policy.terms.mode == 'P')
@@ -148,7 +157,10 @@ inline Account Reckon(const Policy& policy)
     else
         WriteFrom(account.premiums, policy.firstUnpaid, policy.begun, policy.terms);
     for (const Paper& paper : policy.papers) {
-        if (paper.kind == Paper::Deposit && !paper.isReturned) Pay(account.premiums, paper);
+        if (paper.kind == Paper::Deposit && (!paper.isReturned || returned == Returned::PaidAnew)) Pay(account.premiums, paper);
+        if (paper.kind == Paper::Return && returned == Returned::PaidAnew)
+            for (Premium& premium : account.premiums)
+                if (premium.paidBy == paper.key) premium.paidBy = 0;
         if (paper.kind == Paper::Conversion) Change(account.premiums, policy.begun, policy.firstUnpaid, account.latest, paper);
     }
     return account;
