@@ -68,36 +68,91 @@ int RowAt(const QTextTable& table, int position)
     return position < table.firstPosition() || position > table.lastPosition() ? -1 : table.cellAt(position).row();
 }
 
-// The tables that list the policies: those with a merge item in the row below their heading.
-std::vector<QTextTable*> PolicyTables(QTextDocument& letter)
+// What a letter tells of a policy rather than of its holder or the day.
+struct PolicyFields {
+    QStringList known, typed;
+};
+
+PolicyFields PolicyFieldsOf(const Template& letter)
 {
-    const std::vector<print::MergeItem> items = print::MergeItemsOf(letter);
-    std::vector<QTextTable*> tables;
-    for (QTextFrame* frame : letter.rootFrame()->childFrames())
-        if (auto* table = qobject_cast<QTextTable*>(frame))
-            if (std::ranges::any_of(items, [&](const print::MergeItem& item) { return RowAt(*table, item.position) == 1; })) tables.push_back(table);
-    return tables;
+    if (!letter.isPolicyLetter) return {};
+    PolicyFields fields{.typed = FillInNames(letter)};
+    // A letter to all clients knows nothing of policies and would take these fields for blanks, too.
+    for (const QString& tag : FillInNames({letter.name, letter.body, letter.letterHeadType, false}))
+        if (!fields.typed.contains(tag, Qt::CaseInsensitive)) fields.known << tag;
+    return fields;
 }
 
-// Leaves `count` rows below the heading, all like the first of them.
-void Resize(QTextTable& table, int count)
+// A table that has a row for each policy.
+struct PolicyList {
+    QTextTable* table;
+    int first;    // The row of the first policy, below the heading if there is one.
+    int alike;    // The number of rows with the same merge items, from the first on.
+    // For each row, whether it can go: it has these items, too, or no words at all. Other rows stand beneath the list, as a total does.
+    std::vector<bool> isSpare;
+};
+
+bool HasWords(const QTextDocument& letter, const QTextTable& table, int row)
 {
-    if (table.rows() > count + 1) table.removeRows(count + 1, table.rows() - count - 1);
-    if (table.rows() == count + 1) return;
-    table.removeRows(2, table.rows() - 2);
-    table.appendRows(count - 1);
+    for (int column = 0; column < table.columns(); ++column) {
+        const QTextTableCell cell = table.cellAt(row, column);
+        for (int i = cell.firstPosition(); i < cell.lastPosition() && cell.row() == row; ++i)
+            if (const QChar sign = letter.characterAt(i); sign.isLetter() || sign == QChar::ObjectReplacementCharacter) return true;
+    }
+    return false;
+}
+
+// A table lists the policies if the row below its heading tells of a policy, and no other row tells anything else of it. Otherwise each row may hold
+// another particular of one policy, and the table stays as it is.
+std::vector<PolicyList> PolicyLists(const QTextDocument& letter, const PolicyFields& fields)
+{
+    const std::vector<print::MergeItem> items = print::MergeItemsOf(letter);
+    std::vector<PolicyList> lists;
+    for (QTextFrame* frame : letter.rootFrame()->childFrames()) {
+        auto* table = qobject_cast<QTextTable*>(frame);
+        if (!table || table->rows() < 2) continue;
+        const auto toldBy = [&](const QStringList& tags) {
+            std::vector<QStringList> rows(size_t(table->rows()));
+            for (const print::MergeItem& item : items)
+                if (const int row = RowAt(*table, item.position); row >= 0 && tags.contains(item.tag, Qt::CaseInsensitive))
+                    rows[size_t(row)] << item.tag.toLower();
+            return rows;
+        };
+        std::vector<QStringList> told = toldBy(fields.known);
+        if (std::ranges::all_of(told, &QStringList::isEmpty)) told = toldBy(fields.typed);
+        const QStringList model = told[1];
+        if (model.isEmpty() || std::ranges::any_of(told, [&](const QStringList& row) { return !row.isEmpty() && row != model; })) continue;
+        PolicyList list{table, told[0] == model ? 0 : 1, 0, {}};
+        while (list.first + list.alike < table->rows() && told[size_t(list.first + list.alike)] == model) ++list.alike;
+        for (int row = 0; row < table->rows(); ++row) list.isSpare.push_back(told[size_t(row)] == model || !HasWords(letter, *table, row));
+        lists.push_back(list);
+    }
+    return lists;
+}
+
+// Leaves `count` rows for the policies, all like the first of them.
+void Resize(const PolicyList& list, int count)
+{
+    QTextTable& table = *list.table;
+    const int kept = list.alike < count ? 1 : count, next = list.first + kept;
+    for (int row = table.rows() - 1; row >= next; --row)
+        if (list.isSpare[size_t(row)]) table.removeRows(row, 1);
+    if (kept == count) return;
+    table.insertRows(next, count - 1);
     QTextBlockFormat onSamePage;
     onSamePage.setPageBreakPolicy(QTextFormat::PageBreak_Auto);
     for (int column = 0; column < table.columns(); ++column) {
-        const QTextTableCell model = table.cellAt(1, column);
+        const QTextTableCell model = table.cellAt(list.first, column);
         QTextCursor whole = model.firstCursorPosition();
         const bool isList = whole.currentList();
         QTextBlockFormat paragraph = whole.blockFormat();
         paragraph.setObjectIndex(-1);
         whole.setPosition(model.lastPosition(), QTextCursor::KeepAnchor);
         const QTextDocumentFragment content = whole.selection();
-        for (int row = 2; row <= count && model.column() == column; ++row) {
+        for (int row = next; row < list.first + count && model.column() == column; ++row) {
+            table.mergeCells(row, column, 1, model.columnSpan());
             QTextTableCell cell = table.cellAt(row, column);
+            if (cell.row() != row) continue;
             cell.setFormat(model.format());
             QTextCursor text = cell.firstCursorPosition();
             text.setBlockFormat(paragraph);
@@ -108,17 +163,18 @@ void Resize(QTextTable& table, int count)
 }
 
 // `rows` are those of one holder or person.
-print::RichText MergeItems(const QTextDocument& text, const std::vector<Row>& rows, bool listsPolicies, const Blanks& blanks)
+print::RichText MergeItems(const QTextDocument& text, const std::vector<Row>& rows, const PolicyFields& fields, const Blanks& blanks)
 {
     const print::RichText letter(text.clone());
     letter->setUndoRedoEnabled(false);
-    const std::vector<QTextTable*> tables = listsPolicies ? PolicyTables(*letter) : std::vector<QTextTable*>();
-    for (QTextTable* table : tables) Resize(*table, int(rows.size()));
+    const std::vector<PolicyList> lists = PolicyLists(*letter, fields);
+    for (const PolicyList& list : lists) Resize(list, int(rows.size()));
     const std::vector<print::MergeItem> items = print::MergeItemsOf(*letter);
     for (auto item = items.rbegin(); item != items.rend(); ++item) {
-        int row = 0;
-        for (const QTextTable* table : tables) row = std::max(row, RowAt(*table, item->position) - 1);
-        print::FillMergeItem(*letter, *item, GetMergeValue(item->tag, rows[size_t(row)], blanks));
+        size_t policy = 0;
+        for (const PolicyList& list : lists)
+            if (const int row = RowAt(*list.table, item->position) - list.first; row > 0 && row < int(rows.size())) policy = size_t(row);
+        print::FillMergeItem(*letter, *item, GetMergeValue(item->tag, rows[policy], blanks));
     }
     return letter;
 }
@@ -168,12 +224,13 @@ print::Report MergedLetters(const Template& letter, const QVariantList& keys, co
     const print::RichText text = print::LoadRichText(letter.body);
     const InLanguage spoken(LanguageFor(text->toPlainText()));
     const Block ownHead = OwnHead(letter);
+    const PolicyFields fields = PolicyFieldsOf(letter);
     Progress progress("Writing the letters", data->Count());
     const auto write = [&](const std::vector<Row>& rows) {
         progress.Step(qint64(rows.size()));
         const Block head =
             letter.letterHeadType == "C" ? reports::Addressed(rows[0].Text("PrintName"), reports::FormatDataSetAddress(rows[0])) : ownHead;
-        return LetterBlock(head, MergeItems(*text, rows, letter.isPolicyLetter, blanks));
+        return LetterBlock(head, MergeItems(*text, rows, fields, blanks));
     };
     return reports::LetterReport(letter.name, print::OnePer(
                                                   data->Rows(), [](Row row) { return row.Int("MemberInternalNo"); }, write));

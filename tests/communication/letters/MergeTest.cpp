@@ -149,6 +149,64 @@ TEST_P(Merging, ATableGetsARowForEachPolicyAndNamesakesGetALetterEach)
     });
 }
 
+// Agents write tables of all kinds. Rows are parted by ";" here and cells by "|".
+TEST_P(Merging, OnlyARowThatIsAlikeForEachPolicyIsRepeated)
+{
+    const struct {
+        std::string written, ofOne, ofThree;
+    } tables[]{
+        {"No|{PolicyNo};Nominee|{Nominee};Name|{PrintName}", "No|1;Nominee|Asha;Name|Same", "No|1;Nominee|Asha;Name|Same"},
+        {"Your policy|;No|{PolicyNo};Nominee|{Nominee}", "Your policy|;No|1;Nominee|Asha", "Your policy|;No|1;Nominee|Asha"},
+        {"About you|;Name|{PrintName};Today|{CurrentDate}", "About you|;Name|Same;Today|26/12/2026", "About you|;Name|Same;Today|26/12/2026"},
+        {"Meeting|;Day|{Day};Place|{Place}", "Meeting|;Day|Monday 1;Place|Home 1", "Meeting|;Day|Monday 1;Place|Home 1"},
+        {"No|Nominee;{PolicyNo}|{Nominee};|;|", "No|Nominee;1|Asha", "No|Nominee;1|Asha;2|Bina;3|Chitra"},
+        {"No|Nominee;{PolicyNo}|{Nominee};2|;3|;4|", "No|Nominee;1|Asha", "No|Nominee;1|Asha;2|Bina;3|Chitra"},
+        {"No|Day;{PolicyNo}|{Day};Total|{Place}", "No|Day;1|Monday 1;Total|Home 1", "No|Day;1|Monday 1;2|Monday 2;3|Monday 3;Total|Home 1"},
+        {"{PrintName}|;{PolicyNo}|{Nominee};|;As on|{CurrentDate}", "Same|;1|Asha;As on|26/12/2026", "Same|;1|Asha;2|Bina;3|Chitra;As on|26/12/2026"},
+        {"{PolicyNo}|{Nominee};{policyno}|{Nominee}", "1|Asha", "1|Asha;2|Bina;3|Chitra"},
+        {"Day|Place;{Day}|{Place}", "Day|Place;Monday 1|Home 1", "Day|Place;Monday 1|Home 1;Monday 2|Home 2;Monday 3|Home 3"},
+    };
+    Trying([&] {
+        db.Run("update Member set PrintName = 'Same' where MemberInternalNo = 1");
+        QVariantList keys;
+        Blanks blanks;
+        for (const char* nominee : {"Asha", "Bina", "Chitra"}) {
+            const QString number = QString::number(keys.size() + 1);
+            keys << db.Value("select min(PolicyPropInternalNo) from PolicyProposal where PolicyPropInternalNo > :last",
+                             {{"last", keys.isEmpty() ? 0 : keys.last()}});
+            const ::Values policy{{"key", keys.last()}, {"no", number}, {"nominee", nominee}, {"date", QDate(2020, 1, int(keys.size()))}};
+            db.Run("update PolicyProposal set HolderInternalNo = 1, PolicyNo = :no, Nominee = :nominee where PolicyPropInternalNo = :key", policy);
+            db.Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = :key", policy);
+            blanks[keys.last().toInt()] = {{"day", "Monday " + number}, {"place", "Home " + number}};
+        }
+        for (const auto& [written, ofOne, ofThree] : tables) {
+            QString body = "<p>Dear " + Item("PrintName") + "</p><table border=1>";
+            for (const QString& row : QString::fromStdString(written).split(';')) {
+                body += "<tr>";
+                for (const QString& cell : row.split('|'))
+                    body += "<td>" + QString(cell).replace(QRegularExpression("\\{(\\w+)\\}"), Item("\\1")) + "</td>";
+                body += "</tr>";
+            }
+            const auto printed = [&](const QVariantList& policies) {
+                const print::Report report = MergedLetters({"Tables", (body + "</table>").toUtf8(), "N", true}, policies, blanks);
+                Laid(report);
+                const auto* table = static_cast<QTextTable*>(TextOf(report.body.at(0)).rootFrame()->childFrames().at(0));
+                QStringList rows;
+                for (int row = 0; row < table->rows(); ++row)
+                    rows << table->cellAt(row, 0).firstCursorPosition().block().text() + '|' +
+                                table->cellAt(row, 1).firstCursorPosition().block().text();
+                return rows.join(';').toStdString();
+            };
+            EXPECT_EQ(printed({keys[0]}), ofOne) << written;
+            EXPECT_EQ(printed(keys), ofThree) << written;
+        }
+        const QString merged = "<table><tr><th>Yours</th><th colspan=2>No</th></tr><tr><td rowspan=2>These</td><td colspan=2>" + Item("PolicyNo") +
+                               "</td></tr><tr><td>Keep</td><td>them</td></tr></table>";
+        EXPECT_EQ(TextOf(MergedLetters({"Merged", merged.toUtf8(), "N", true}, keys).body.at(0)).toPlainText().simplified(),
+                  "Yours No These 1 2 3 Keep them");
+    });
+}
+
 TEST_P(Merging, LettersGoToThoseWhomTheTreeShows)
 {
     // The smallest agency of the book.
