@@ -27,10 +27,16 @@ void Rename(Database& db, const QString& table, int before, int now, const QStri
     const Values keys{{"before", before}, {"now", now}};
     for (const auto& [other, named] : Schema::Get().ReferencesTo(table)) {
         if (butNot.contains(other->name)) continue;
-        if (const auto list = lists.find(other->name); list != lists.end())
-            db.Run("delete from " + other->name + " where " + named->name + " = :before and " + list->second + " in (select " + list->second +
-                       " from " + other->name + " where " + named->name + " = :now)",
-                   keys);
+        if (const auto list = lists.find(other->name); list != lists.end()) {
+            const auto drop = [&](const QString& one, const QString& whereOther) {
+                db.Run("delete from " + other->name + " where " + named->name + " = " + one + " and " + list->second + " in (select " + list->second +
+                           " from " + other->name + " where " + named->name + " = " + whereOther + ")",
+                       keys);
+            };
+            // A family keeps its head, and a health policy its principal insured.
+            if (other->Find("Relationship")) drop(":now", ":before and Relationship in ('H', 'P')");
+            drop(":before", ":now");
+        }
         db.Run("update " + other->name + " set " + named->name + " = :now where " + named->name + " = :before", keys);
         tables.insert(other->name);
     }

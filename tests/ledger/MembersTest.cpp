@@ -39,6 +39,22 @@ TEST_P(Members, EverythingGoesToAnotherMember)
               2);
 }
 
+TEST_P(Members, AFamilyKeepsItsHeadWhicheverRecordStays)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    const int from = Member("Ravi R."), to = Member("Ravi Rao");
+    for (const auto& [planner, head, other] : {std::tuple(5, from, to), {6, to, from}}) {
+        Put(*db, "PlannerMember",
+            {{"PlannerInternalNo", planner}, {"PlannerMemberInternalNo", 1}, {"MemberInternalNo", head}, {"Relationship", "H"}});
+        Put(*db, "PlannerMember",
+            {{"PlannerInternalNo", planner}, {"PlannerMemberInternalNo", 2}, {"MemberInternalNo", other}, {"Relationship", "O"}});
+    }
+    ledger::spuPolicyProposalHolder(*db, from, to, true);
+    const QString row = QString("|%1|H").arg(to);
+    EXPECT_EQ(RowsOf(*db, "select PlannerInternalNo, MemberInternalNo, Relationship from PlannerMember order by 1"),
+              QStringList({'5' + row, '6' + row}));
+}
+
 TEST_P(Members, WhatOnlyTheFormerRecordTellsStays)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
