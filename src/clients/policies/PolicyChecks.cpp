@@ -7,8 +7,8 @@
 #include "lines/LineTable.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
-#include "plans/MaturityAge.h"
 #include "platform/data/Show.h"
+#include "platform/entity/EntityModule.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -107,60 +107,24 @@ std::optional<Ask::Objection> ObjectionToFirstUnpaid(Row p)
                                                        ". Please compare it with the policy."};
 }
 
-// The stored policy, as the tariff prices it. A pension goes by its sum assured.
-lines::PlanLine StoredLine(Row p)
-{
-    lines::PlanLine line = WithStoredTerms(p, lines::policyLine.Read(p));
-    line.Mode = p.Before("Mode").toString();
-    line.SumAssured = p.Before("SumAssured").value<Money>();
-    line.AccidentAmount = p.Before("AccidentAmount").value<Money>();
-    line.AnnuityMode = p.Before("AnnuityMode").toString();
-    line.AnnuityOptionInternalNo = p.Before("AnnuityOptionInternalNo").toInt();
-    plans::FindMaturityAge(line);
-    lines::PriceRiders(line);
-    return line;
-}
-
-bool IsPricedPension(const plans::TDMPlan* plan) { return plan && lines::IsPension(*plan) && !plan->traits.unitLinked; }
-
-std::optional<Money> StoredPremium(Row p)
-{
-    lines::PlanLine line = StoredLine(p);
-    if (!IsPricedPension(line.Plan())) return TariffPremium(line);
-    lines::FindPurchasePrice(*line.Plan(), line, true);
-    return lines::SuggestedPremium(*line.Plan(), line);
-}
-
-Money StoredAnnuity(Row p)
-{
-    const lines::PlanLine line = StoredLine(p);
-    if (!IsPricedPension(line.Plan())) return {};
-    plans::BenefitArgs pension{line};
-    pension.AsOnDate = line.Plan()->GetVestingDate(pension);
-    lines::FindPurchasePrice(*line.Plan(), pension, true);
-    return line.Plan()->CalcAnnuityWithWorking(pension);
-}
-
-// The figure that was proposed for other terms stays, too. One that the tariff didn't have for them was typed from the paper.
+// A figure that was proposed for other terms stays, too. One that the tariff didn't have for them was typed from the paper.
 std::vector<Ask::Objection> ObjectionsToFormerFigures(Row p)
 {
-    const QStringList ofPremium{"Term", "PremiumPayiTerm", "Mode", "SumAssured", "AccidentAmount"},
-        ofAnnuity = ofPremium + QStringList{"AnnuityMode", "AnnuityOptionInternalNo"};
-    const auto mayBeFormer = [&](const QString& figure, const QStringList& terms) {
-        const Money suggested = p.Amount("Suggested" + figure);
-        return !p.IsNew() && !p.Changed(figure) && !p.Changed("PlanInternalNo") && suggested > 0 && suggested != p.Amount(figure) &&
-               std::ranges::any_of(terms, [&](const QString& column) { return p.Changed(column); });
-    };
-    const auto asks = [&](const QString& figure) {
-        const QString name = figure.toLower();
-        return Ask::Objection{figure + " may be wrong", "The " + name + " is still that of the former terms. For the new ones it is " +
-                                                            FormatAmount({}, p.Amount("Suggested" + figure)) +
-                                                            ". Please compare it with the policy."};
-    };
+    QStringList figures{"Premium", "Annuity"};
+    figures.removeIf([&](const QString& figure) {
+        const Money amount = p.Amount(figure), suggested = p.Amount("Suggested" + figure);
+        return p.Changed(figure) || amount == 0 || suggested == 0 || suggested == amount;
+    });
+    if (p.IsNew() || p.Changed("PlanInternalNo") || figures.isEmpty()) return {};
+    EntityModule stored(Db(), Policy());
+    stored.FormShowRecord(p.Value("PolicyPropInternalNo"));
+    const Row former = stored.Set().Current();
     std::vector<Ask::Objection> objections;
-    if (mayBeFormer("Premium", ofPremium) && StoredPremium(p) == p.Amount("Premium")) objections.push_back(asks("Premium"));
-    if (mayBeFormer("Annuity", ofAnnuity) && p.Amount("Annuity") > 0 && StoredAnnuity(p) == p.Amount("Annuity"))
-        objections.push_back(asks("Annuity"));
+    for (const QString& figure : figures)
+        if (former.Value("Suggested" + figure) == former.Value(figure))
+            objections.push_back(
+                {figure + " may be wrong", "The " + figure.toLower() + " is still that of the former terms. For the new ones it is " +
+                                               FormatAmount({}, p.Amount("Suggested" + figure)) + ". Please compare it with the policy."});
     return objections;
 }
 

@@ -74,7 +74,8 @@ void FollowSum(Row p)
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
-    if ((anew && !p.IsNew() && lines::HasUsualAccidentAmount(planLine, p)) || LackedCoverAsMinor(p, p.Date("BackDating")))
+    const QDate begins = p.Date("BackDating"), began = p.Woke("BackDating") ? p.Before("BackDating").toDate() : begins;
+    if ((anew && !p.IsNew() && lines::HasUsualAccidentAmount(planLine, p)) || LackedCoverAsMinor(p, begins, began))
         p["AccidentAmount"] = most;
     else
         FillInUpTo(p, "AccidentAmount", most, most);

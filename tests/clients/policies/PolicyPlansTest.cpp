@@ -417,6 +417,38 @@ TEST_P(PolicyPlans, TheSaveAsksAboutPremiumAndAnnuityOfAPensionsFormerTerms)
             }
 }
 
+TEST_P(PolicyPlans, TheSaveAsksAboutThePremiumOfFormerTermsWhateverWasPutRight)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    AddMember(13, "Anil Patil", {1971, 6, 10});
+    const auto putRight = [this](const char* column, const QVariant& value) {
+        return [=, this](Row p) { (QString(column) == "Date" ? module.Set("InsuranceTransaction").Current() : p)[column] = value; };
+    };
+    const std::pair<const char*, std::function<void(Row)>> cases[] = {
+        {"mode", putRight("Mode", "H")},
+        {"sum", putRight("SumAssured", 3'00'000)},
+        {"commencement", putRight("Date", QDate(2014, 6, 10))},
+        {"life assured", putRight("HolderInternalNo", 13)},
+        {"rider", [this](Row) { module.Set("PolicyProposalRider").Remove(module.Set("PolicyProposalRider").At(0)); }},
+        {"", putRight("Nominee", "Sunita Patil")},
+    };
+    for (const auto& [what, change] : cases)
+        for (const bool isOfPaper : {false, true}) {
+            SCOPED_TRACE(testing::Message() << what << (isOfPaper ? ", of the paper" : ""));
+            const Row p = Begin(814);
+            for (const auto& [term, value] : Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "Y"}, {"SumAssured", 5'00'000}}) p[term] = value;
+            AddRider(p, plans::termRider);
+            if (isOfPaper) p["Premium"] = p.Amount("Premium") + 50;
+            ASSERT_EQ(Save(), "");
+            module.FormShowRecord(module.Key());
+            answers.said.clear();
+            change(module.Set().Current());
+            EXPECT_EQ(Save(), "");
+            EXPECT_EQ(answers.said.join('\n').contains("Premium may be wrong"), *what && !isOfPaper);
+            module.FormDelete();
+        }
+}
+
 TEST_P(PolicyPlans, TheAccidentCoverOfAPensionBuysNoPrice)
 {
     sample::LoadTariffOfEveryPlan(*db);

@@ -1722,3 +1722,31 @@ TEST_P(Proposals, TakeNothingAlongThatNobodyWasAskedAbout)
         EXPECT_EQ(Delete(entity, record), "Another user has just changed what belongs to this record. Please look at it again.");
     }
 }
+
+TEST_P(Proposals, AStoredOneGetsAccidentCoverWithTheDateThatMakesItsLifeAnAdult)
+{
+    AddMember(14, "Anil Patil", {2008, 6, 1});
+    Begin(proposal, {{"RelationWithHolder", "C"},
+                     {"ProposerInternalNo", int(wife)},
+                     {"HolderInternalNo", 14},
+                     {"FatherName", "A"},
+                     {"BackDating", QDate(2026, 5, 10)},
+                     {"PlanInternalNo", 814},
+                     {"Term", 20},
+                     {"PremiumPayingTerm", 20},
+                     {"Mode", "Y"},
+                     {"SumAssured", 2'00'000},
+                     {"DepositDate", Today()},
+                     {"Premium", 9'000}});
+    ASSERT_EQ(Save(proposal), "");
+    proposal.FormShowRecord(QVariant(proposal.Key()));
+    const Row p = proposal.Set().Current();
+    EXPECT_EQ(p.Amount("AccidentAmount"), 0);
+    p["BackDating"] = QDate(2026, 6, 10);
+    EXPECT_EQ(p.Amount("AccidentAmount"), 2'00'000);
+    p["Premium"] = 9'000;
+    ASSERT_EQ(Save(proposal), "");
+    proposal.FormShowRecord(QVariant(proposal.Key()));
+    proposal.Set().Current()["BackDating"] = QDate(2026, 5, 10);
+    EXPECT_EQ(proposal.Set().Current().Amount("AccidentAmount"), 0);
+}

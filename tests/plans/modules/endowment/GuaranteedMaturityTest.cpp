@@ -69,9 +69,11 @@ TEST_F(Plan165, MaturesWithLoyalty)
     BenefitArgs args = At(12, 144, 144, 62'500);
     EXPECT_EQ(plan->CalcMaturityValue(args), 50'000);
     args.LoyaltyRate = 100;
-    args.LoyaltyBasis = "M";
     args.BonusIncreaseRate = 10;
-    EXPECT_EQ(plan->CalcMaturityValue(args), 50'000 + 6'000);    // 120 ‰ of the value
+    for (const char* basis : {"M", ""}) {    // Stored policies mostly name none.
+        args.LoyaltyBasis = basis;
+        EXPECT_EQ(plan->CalcMaturityValue(args), 50'000 + 6'000);    // 120 ‰ of the value
+    }
     args.LoyaltyBasis = "S";
     EXPECT_EQ(plan->CalcMaturityValue(args), 50'000 + 6'250);    // 100 ‰ of the sum assured
     args.AsOnDate = args.AsOnDate.addDays(-1);
