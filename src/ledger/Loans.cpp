@@ -105,6 +105,17 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
 }
 }
 
+QDate Lent::FirstDue(QDate paid) const
+{
+    const QDate from = std::max(day, plans::OnFullDay(commencement, paid)), next = GetNextHalfYearlyDate(commencement, from);
+    return next == from ? GetNextHalfYearlyDate(commencement, from.addDays(1)) : next;
+}
+
+Money Lent::InterestOn(QDate due) const
+{
+    return plan && day.isValid() && due.isValid() ? plan->CalcLoanInterest(commencement, day, due, due, amount, grantedOn) : Money();
+}
+
 QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted)
 {
     const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);

@@ -1,7 +1,24 @@
 #pragma once
 #include "plans/Policy.h"
 
+namespace plans {
+class TDMPlan;
+}
+
 namespace ledger {
+
+// What is lent on a policy on a day, or left of a loan by a repayment then. Its interest falls due on the half-yearly dates of the policy.
+struct Lent {
+    const plans::TDMPlan* plan = nullptr;
+    QDate commencement{}, day{};
+    Money amount{};
+    QDate grantedOn{};    // gives the rate of what is left; else it is that of the day
+
+    // The first of these dates after the day. What was paid some weeks ahead isn't asked for again.
+    QDate FirstDue(QDate paid = {}) const;
+    // What an instalment comes to that falls due then.
+    Money InterestOn(QDate due) const;
+};
 
 // Up to when interest falls due on a loan: the day on which the policy matures. Some plans go on covering the life, and lend after that day, too.
 QDate LoanEnd(const plans::TPolicyDetail& policy, QDate matures, QDate granted);

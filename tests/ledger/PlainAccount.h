@@ -64,16 +64,41 @@ inline QDate Nearest(QDate day, QDate begun, int months)
     return nearest;
 }
 
-// The interest on loans falls due on the half-yearly dates of the policy and moves with them. Another date was typed from the insurer's paper.
+// When interest first falls due on what a paper lends, or leaves of a loan: on the policy's next half-yearly date after that day and after the
+// interest that is paid by then.
+inline QDate FirstInterest(const std::vector<Paper>& papers, QDate begun, const Paper& lent)
+{
+    QDate from = lent.date;
+    const auto skipPaid = [&](const Paper& paper) {
+        for (const QDate due : paper.interest)
+            if (paper.date <= lent.date) from = std::max(from, Nearest(due, begun, 6));
+    };
+    std::ranges::for_each(papers, skipPaid);
+    skipPaid(lent);
+    QDate due = Nearest(from, begun, 6);
+    while (due <= from) due = Nearest(due.addMonths(6), begun, 6);
+    return due;
+}
+
+// Once the policy has begun on another day, paid interest stays near its day. Else it first falls due as on a policy that has begun there at once,
+// unless another date was typed from the insurer's paper.
 inline void MoveInterest(Policy& policy, QDate before)
 {
-    const auto move = [&](QDate& day) {
+    const auto isNear = [](QDate a, QDate b) { return std::abs(a.daysTo(b)) <= 3; };
+    const auto moved = [&](QDate day) {
         const QDate due = Nearest(day, before, 6);
-        if (std::abs(due.daysTo(day)) <= 3) day = Nearest(due, policy.begun, 6);
+        return isNear(due, day) ? Nearest(due, policy.begun, 6) : day;
     };
-    for (Paper& paper : policy.papers) {
-        if (paper.firstInterest.isValid()) move(paper.firstInterest);
-        std::ranges::for_each(paper.interest, move);
+    const std::vector<Paper> papers = policy.papers;
+    for (Paper& paper : policy.papers)
+        for (QDate& due : paper.interest) due = moved(due);
+    for (size_t i = 0; i < papers.size(); ++i) {
+        const QDate due = papers[i].firstInterest;
+        if (!due.isValid()) continue;
+        const bool isPaid = std::ranges::any_of(
+            papers, [&](const Paper& p) { return std::ranges::any_of(p.interest, [&](QDate paid) { return isNear(paid, due); }); });
+        const bool isAnew = moved(due) <= papers[i].date || (!isPaid && isNear(FirstInterest(papers, before, papers[i]), due));
+        policy.papers[i].firstInterest = isAnew ? FirstInterest(policy.papers, policy.begun, policy.papers[i]) : moved(due);
     }
 }
 

@@ -124,11 +124,11 @@ protected:
                 {"Premium", given(paper.premium)}};
     }
 
-    // On a half-yearly date of the policy, as the dialog has it, or on one of the insurer's paper.
-    QDate FirstInterest(const Policy& policy, QDate lent)
+    // As the dialog has it, or on a day of the insurer's paper.
+    QDate FirstInterest(const Policy& policy, const Paper& paper)
     {
-        const QDate day = lent.addMonths(1 + Below(6));
-        return Below(3) ? plain::Nearest(day, policy.begun, 6) : day;
+        const QDate day = paper.date.addMonths(1 + Below(6));
+        return Below(3) ? plain::FirstInterest(policy.papers, policy.begun, paper) : day;
     }
 
     void Lend(Round& round, Policy& policy)
@@ -136,7 +136,7 @@ protected:
         Paper paper{.kind = Paper::Loan, .key = round.nextKey, .date = AnyDay(round), .amount = 1'000 * (1 + Below(50))};
         if (IsRepaidLater(policy, paper)) return;
         ++round.nextKey;
-        paper.firstInterest = FirstInterest(policy, paper.date);
+        paper.firstInterest = FirstInterest(policy, paper);
         Enter(round, "Loan", "PLN", paper.key, paper.date,
               {{"PolicyPropInternalNo", policy.key},
                {"Amount", paper.amount},
@@ -169,7 +169,7 @@ protected:
             round.changed["LoanInterestDue"][due] = {{"InterestPaymentInternalNo", paper.key}, {"InterestPaymentDetailInternalNo", paper.key}};
         }
         if (paper.interest.empty() || !Below(2)) paper.amount = Below(3) ? 1 + Below(owed) : owed;
-        paper.firstInterest = FirstInterest(policy, paper.date);
+        paper.firstInterest = FirstInterest(policy, paper);
         Enter(round, "InterestPayment", "PLD", paper.key, paper.date,
               {{"InterestPaymentDetailInternalNo", paper.key},
                {"PolicyPropInternalNo", policy.key},

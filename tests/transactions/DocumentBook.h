@@ -11,7 +11,7 @@ protected:
     int AddPolicy(QDate doc = {2016, 3, 15}, QDate fup = {2027, 3, 15}, const QString& mode = "Y")
     {
         EntityModule module(*db, Policy());
-        Enter(module, "95899900" + QString::number(++policies), doc);
+        Enter(module, QString::number(958'999'000 + ++policies), doc);
         Fill(module, {{"Mode", mode}, {"LastUnPaidPremium", fup}, {"Premium", 10'000}});
         module.FormSave();
         answers.said.clear();

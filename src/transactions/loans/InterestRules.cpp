@@ -199,15 +199,13 @@ void CalcBalanceLoan(Row payment)
     const bool isRepaidAnew = payment.Woke("Principal") || IsMoved(payment);
     if (isRepaidAnew || !payment.Woke(firstDue))    // Else it was typed just now.
         Propose(payment, firstDue, FirstDueOfBalance(payment), isRepaidAnew);
-    const auto interestUpTo = [&](QDate due) {
-        if (!repays || balance <= 0 || !policy.plan || !due.isValid()) return Money();
-        return policy.plan->CalcLoanInterest(policy.DOC, day, due, due, balance, grantedOn);
-    };
+    const ledger::Lent left{policy.plan, policy.DOC, day, repays ? std::max(balance, Money()) : Money(), grantedOn};
+    const QDate due = payment.Date(firstDue);
     // In a stored deposit the first due may only have followed a corrected number, and the instalments may be those of the insurer's paper.
     const bool isCorrected = !payment.IsNew() && payment.Woke("NoOfInstallment");
     const bool isReckonedAnew = isRepaidAnew || (payment.Woke(firstDue) && !isCorrected);
-    Propose(payment, "FirstInstallment", QVariant::fromValue(interestUpTo(payment.Date(firstDue))), isReckonedAnew);
-    Propose(payment, "RemainingInstallment", QVariant::fromValue(interestUpTo(payment.Date(firstDue).addMonths(6))), isReckonedAnew);
+    Propose(payment, "FirstInstallment", QVariant::fromValue(left.InterestOn(due)), isReckonedAnew);
+    Propose(payment, "RemainingInstallment", QVariant::fromValue(left.InterestOn(due.addMonths(6))), isReckonedAnew);
 }
 
 void CalcNetAmount(Row payment)

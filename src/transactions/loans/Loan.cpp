@@ -18,13 +18,6 @@ using namespace entity;
 using namespace document;
 
 namespace {
-// The policy's next half-yearly date after a day.
-QDate FirstInterestDate(QDate commencement, QDate day)
-{
-    const QDate next = GetNextHalfYearlyDate(commencement, day);
-    return next == day ? GetNextHalfYearlyDate(commencement, day.addDays(1)) : next;
-}
-
 const QString firstDue = "FirstUnpaidLoanInstallmentDate";
 
 // The loan that this one repays if it is granted on that day. What was lent before the policy matured was taken off the amount paid then.
@@ -66,14 +59,10 @@ void CalcInstallments(Row loan)
 {
     const bool isAnotherLoan = loan.IsNew() || loan.Woke("Amount") || loan.Woke(policyKey);
     const TdmPolicy policy(loan.Int(policyKey));
-    const QDate day = DateOf(loan);
-    const auto interestUpTo = [&](QDate due) {
-        return policy.plan && day.isValid() && due.isValid() ? policy.plan->CalcLoanInterest(policy.DOC, day, due, due, loan.Amount("Amount"))
-                                                             : Money();
-    };
-    const Money first = interestUpTo(loan.Date(firstDue)), remaining = RoundAmount(interestUpTo(FirstInterestDate(policy.DOC, day).addMonths(6)));
-    Propose(loan, "FirstInstallment", QVariant::fromValue(first), isAnotherLoan);
-    Propose(loan, "RemainingInstallment", QVariant::fromValue(remaining), isAnotherLoan);
+    const ledger::Lent lent{policy.plan, policy.DOC, DateOf(loan), loan.Amount("Amount")};
+    const QDate due = loan.Date(firstDue);
+    Propose(loan, "FirstInstallment", QVariant::fromValue(lent.InterestOn(due)), isAnotherLoan);
+    Propose(loan, "RemainingInstallment", QVariant::fromValue(lent.InterestOn(due.addMonths(6))), isAnotherLoan);
 }
 
 void CalcNetAmount(Row loan)
@@ -247,7 +236,7 @@ QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commence
                                  "join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo "
                                  "where l.PolicyPropInternalNo = :policy and t.TransactionInternalNo <> :document and t.Date <= :day",
                                  {{"policy", policyPropInternalNo}, {"document", document}, {"day", day}});
-    return FirstInterestDate(commencement, std::max({day, plans::OnFullDay(commencement, paid), plans::OnFullDay(commencement, paidNow)}));
+    return ledger::Lent{.commencement = commencement, .day = day}.FirstDue(std::max(paid, paidNow));
 }
 
 void CheckFirstInterest(Row document)

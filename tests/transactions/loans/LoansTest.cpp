@@ -778,7 +778,7 @@ TEST_P(PolicyLoans, CanBeCorrectedAfterTheCommencementOfTheirPolicyWas)
         return Save(*module);
     };
     EXPECT_EQ(correct(Policy(), policy, {{"Date", QDate(2016, 3, 5)}}), "");
-    EXPECT_EQ(firstDue(), "05/09/2026");
+    EXPECT_EQ(firstDue(), "05/03/2027") << "and not before the loan";
     EXPECT_EQ(correct(Loan(), key, {{"xCharge", 50}}), "");
     EXPECT_EQ(correct(Loan(), key, {{"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 6)}}), "Loan Date must be less than FULI Date");
 }
@@ -812,4 +812,53 @@ TEST_P(PolicyLoans, HaveALateFeeOnceInterestIsAYearLate)
         EXPECT_EQ(lateFee(30), 0) << qPrintable(began.toString(Qt::ISODate));
         EXPECT_GT(lateFee(32), 50) << qPrintable(began.toString(Qt::ISODate));
     }
+}
+
+// The month of the Comm. Date had been misread when the loan was entered. Perhaps a part of it is repaid soon after.
+TEST_P(PolicyLoans, AreAsIfTheCommencementHadBeenRightAtOnce)
+{
+    const QString terms = "select FirstUnpaidLoanInstallmentDate, FirstInstallment, RemainingInstallment from ",
+                  dues = "select DueDate, d.Amount from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where ";
+    const auto begins = [&](int key, QDate day) {
+        EntityModule module(*db, Policy());
+        module.FormShowRecord(key);
+        Fill(module, {{"Date", day}});
+        EXPECT_EQ(Save(module), "");
+    };
+    const QDate right(2016, 3, 15), slips[] = {{2016, 5, 15}, {2016, 4, 15}, {2016, 2, 15}, {2015, 11, 3}, {2017, 3, 15}, {2016, 8, 31}};
+    const QDate days[] = {{2026, 6, 20}, {2026, 8, 20}, {2026, 10, 1}};
+    for (const QDate lent : days)
+        for (const bool isRepaid : {false, true}) {
+            const auto enter = [&](QDate begun) {
+                const int key = AddPolicy(begun, {2027, begun.month(), begun.day()});
+                Add(Loan(), {{policyKey, key}, {"Date", lent}, {"Amount", 40'000}});
+                if (isRepaid) Add(InterestPayment(), {{"Date", lent.addDays(5)}, {policyKey, key}, {"Principal", 10'000}});
+                return key;
+            };
+            const auto stands = [&](int key) {
+                const QString its = "PolicyPropInternalNo = " + QString::number(key);
+                return Stored(terms + "Loan where " + its + " order by LoanInternalNo") + Stored(terms + "InterestPayment where " + its) +
+                       Stored(dues + "l." + its + " order by DueDate").mid(0, 4);
+            };
+            const QStringList atOnce = stands(enter(right));
+            for (const QDate slip : slips) {
+                const int key = enter(slip);
+                const QStringList wrong = stands(key);
+                begins(key, right);
+                EXPECT_EQ(stands(key), atOnce) << qPrintable(slip.toString(Qt::ISODate) + ", lent " + lent.toString(Qt::ISODate));
+                begins(key, slip);
+                EXPECT_EQ(stands(key), wrong) << "and back to " << qPrintable(slip.toString(Qt::ISODate));
+            }
+        }
+}
+
+TEST_P(PolicyLoans, KeepTheSumsOfTheInsurersPapersWhenTheCommencementIsPutRight)
+{
+    Add(Loan(), {{policyKey, policy}, {"Date", QDate(2026, 8, 20)}, {"Amount", 40'000}, {"FirstInstallment", 900}, {"RemainingInstallment", 1'950}});
+    loan.FormRefresh();
+    EntityModule module(*db, Policy());
+    module.FormShowRecord(policy);
+    Fill(module, {{"Date", QDate(2016, 5, 15)}});
+    EXPECT_EQ(Save(module), "");
+    EXPECT_EQ(Stored("select FirstUnpaidLoanInstallmentDate, FirstInstallment, RemainingInstallment from Loan"), QStringList("15/11/2026 900 1950"));
 }
