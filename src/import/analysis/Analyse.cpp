@@ -154,8 +154,14 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     QStringList names;
     std::vector<TPolicyRecord> added;    // once the stored ones have told where their holders live now
     QDate newest;                        // commencement
-    const auto take = [&](const TPolicyRecord& record) {
-        if (record.DOC <= options.commencedAfter) return;
+    const auto isExcluded = [&](size_t row) { return IsStatusExcluded(source.Text(source.rows[row], "Status"), options); };
+    const auto take = [&](const TPolicyRecord& record, bool isLeftOut) {
+        if (isLeftOut || record.DOC <= options.commencedAfter) {
+            // It still tells what the source calls its holder, whom the user may have put right in the book.
+            if (const auto known = stored.find(record.policyNo); known != stored.end() && !matcher.IsAnother(record, *known))
+                matcher.Recognise(record, *known);
+            return;
+        }
         const QString policy = "Policy No : " + record.policyNo;
         if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
@@ -186,17 +192,15 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             } catch (const ConnectionLost&) {
                 throw;
             } catch (const DatabaseError& error) {
-                errors[i] = (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
+                if (!isExcluded(i)) errors[i] = (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
             }
         }
     };
     std::vector<std::optional<TPolicyRecord>> records(source.rows.size());
-    forEachRow([&](size_t i) {
-        if (!IsStatusExcluded(source.Text(source.rows[i], "Status"), options)) records[i] = reader.ReadPolicyRecord(source.rows[i]);
-    });
+    forEachRow([&](size_t i) { records[i] = reader.ReadPolicyRecord(source.rows[i]); });
     FindSharedLines(records);
     forEachRow([&](size_t i) {
-        if (records[i]) take(*records[i]);
+        if (records[i]) take(*records[i], isExcluded(i));
     });
     for (const auto& [row, error] : errors) book.errors << error;
     // A file that is older than a policy in it was saved by a computer whose clock was wrong.

@@ -557,23 +557,28 @@ TEST_F(Matching, AFamilyGrowsThoughTheUserHasTurnedItsNamesRound)
     EXPECT_EQ(Tree(Analyse(TextOf({aged}), Layout::BuiltIn())), "Anil Vijay Patil/Patil Anil Vijay(1)*");
 }
 
-// The insurer's files go on as before.
+// The insurer's files go on as before, also where only the new policies are taken from them.
 TEST_F(Matching, WhatTheUserPutsRightInTheBookHoldsForTheNextPolicies)
 {
     const char* corrections[] = {"Name = 'Anil Vijay Rao'", "Name = 'Usha Joshi'", "BirthDate = '1981-05-17'"};
-    for (const bool hasBirthDate : {true, false})
-        for (const char* corrected : corrections) {
-            if (!hasBirthDate && corrected == corrections[2]) continue;
-            TestDatabase own{Engine::BuiltIn};
-            DataLine line{.policyNo = "1", .holder = "ANIL RAO"}, next = line;
-            next.policyNo = "2";
-            if (!hasBirthDate) line.birth = next.birth = QDate();
-            SaveImport(Analyse(TextOf({line}), Layout::BuiltIn()));
-            own->Run(QString("update Member set ") + corrected);
-            own->Run("update Address set Add1 = '7 Lake View', City = 'Nashik', Zip = '422001'");
-            SaveImport(Analyse(TextOf({line, next}), Layout::BuiltIn()));
-            EXPECT_EQ(own->Int("select count(*) from Member") * 10 + own->Int("select count(*) from Family"), 11) << corrected << hasBirthDate;
-        }
+    const std::pair<const char*, FileOptions> takings[] = {
+        {"all", {}}, {"those that commenced later", {.commencedAfter = {2019, 1, 1}}}, {"those in force", {.excludedStatuses = {72}}}};
+    for (const auto& [taken, options] : takings)
+        for (const bool hasBirthDate : {true, false})
+            for (const char* corrected : corrections) {
+                if (!hasBirthDate && corrected == corrections[2]) continue;
+                TestDatabase own{Engine::BuiltIn};
+                DataLine line{.policyNo = "1", .holder = "ANIL RAO", .status = 72},
+                    next{.policyNo = "2", .holder = "ANIL RAO", .commencement = {2020, 3, 15}, .age = 40};
+                if (!hasBirthDate) line.birth = next.birth = QDate();
+                SaveImport(Analyse(TextOf({line}), Layout::BuiltIn()));
+                own->Run(QString("update Member set ") + corrected);
+                own->Run("update Address set Add1 = '7 Lake View', City = 'Nashik', Zip = '422001'");
+                SaveImport(Analyse(TextOf({line, next}), Layout::BuiltIn(), options));
+                EXPECT_EQ(RowsOf(*own, "select (select count(*) from PolicyProposal), (select count(*) from Member), (select count(*) from Family)"),
+                          QStringList("2|1|1"))
+                    << corrected << hasBirthDate << ", taken are " << taken;
+            }
 }
 
 // The user has put the address right, and the insurer's file has the old one also for the wife.
