@@ -8,6 +8,7 @@
 #include "plans/CoverToday.h"
 #include "plans/Plan.h"
 #include "plans/RiderNo.h"
+#include "plans/RiderTerms.h"
 #include "platform/system/CleanText.h"
 
 namespace ledger {
@@ -117,17 +118,13 @@ void FollowAge(Row policy, QDate before, QDate now)
     follow("PremiumPayiTerm", payingTerms, plan->GetPPTList(age, policy.Int("Term"), begun));
 }
 
-// The premium of later years isn't on the screen, and was worked out for the age. One from elsewhere stays, and so does what a conversion has set.
-void FollowLaterPremium(Database& db, Row policy, QDate before, QDate now)
+// A stored policy as it was sold to this person, if he was born on that day.
+plans::TPolicyDetail SoldTo(int person, QDate born, Row policy, const std::vector<Row>& riders)
 {
-    const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
-    const int key = policy.Int("PolicyPropInternalNo");
-    const std::vector<int> years = plan && plan->traits.switches.FUsesRatePeriods ? plan->GetApplicableYearList() : std::vector<int>();
-    if (years.size() < 2 || !policy.Has("Premium2") || db.Int("select count(*) from Conversion where PolicyPropInternalNo = :key", {{"key", key}}))
-        return;
-    plans::TPolicyDetail sold{.StoredKey = key,
-                              .PlanInternalNo = plan->traits.planNo,
+    plans::TPolicyDetail sold{.StoredKey = policy.Int("PolicyPropInternalNo"),
+                              .PlanInternalNo = policy.Int("PlanInternalNo"),
                               .HolderInternalNo = policy.Int("HolderInternalNo"),
+                              .ProposerInternalNo = policy.Int("ProposerInternalNo"),
                               .DOC = policy.Date("Date"),
                               .Term = policy.Int("Term"),
                               .PremiumPayingTerm = policy.Int("PremiumPayiTerm"),
@@ -135,22 +132,28 @@ void FollowLaterPremium(Database& db, Row policy, QDate before, QDate now)
                               .SumAssured = policy.Amount("SumAssured"),
                               .AccidentAmount = policy.Amount("AccidentAmount"),
                               .Premium = policy.Amount("Premium")};
-    Belongings riders(db, "PolicyProposalRider", "PolicyPropInternalNo", {key});
-    for (const Row& rider : riders.Rows())
+    for (const Row& rider : riders)
         sold.Riders.push_back({rider.Int("HolderInternalNo"), rider.Int("RiderInternalNo"), rider.Int("Term"), rider.Int("PremiumPayingTerm"),
                                rider.Amount("SumAssured"), rider.Amount("Premium")});
     plans::LoadLives(sold);
-    const auto premium = [&](QDate born) {
-        sold.HolderBirthDate = born;
-        for (plans::TRider& rider : sold.Riders)
-            if (rider.HolderInternalNo == sold.HolderInternalNo) rider.HolderBirthDate = born;
-        return plan->CalcPremiumWithWorking(sold, years[1]);
-    };
-    if (premium(before) != policy.Amount("Premium2")) return;
-    if (const Money later = premium(now); later > 0) policy["Premium2"] = later;
+    if (sold.HolderInternalNo == person) sold.HolderBirthDate = born;
+    if (sold.ProposerInternalNo == person) sold.ProposerBirthDate = born;
+    for (plans::TRider& rider : sold.Riders)
+        if (rider.HolderInternalNo == person) rider.HolderBirthDate = born;
+    return sold;
 }
 
-// A policy for life ends at a certain age, and a child's risk begins at one.
+// The premium of later years isn't on the screen, and was worked out for the age. One from elsewhere stays.
+void FollowLaterPremium(Row policy, const plans::TPolicyDetail& before, const plans::TPolicyDetail& now)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(before.PlanInternalNo);
+    const std::vector<int> years = plan && plan->traits.switches.FUsesRatePeriods ? plan->GetApplicableYearList() : std::vector<int>();
+    if (years.size() < 2 || !policy.Has("Premium2")) return;
+    if (plan->CalcPremiumWithWorking(before, years[1]) != policy.Amount("Premium2")) return;
+    if (const Money later = plan->CalcPremiumWithWorking(now, years[1]); later > 0) policy["Premium2"] = later;
+}
+
+// A policy for life ends at a certain age, and a child's risk begins at one. So do riders and accident cover. What a conversion has set stays.
 void FollowBirthDate(Database& db, Row member)
 {
     if (member.IsNew() || member.IsRemoved() || !(Touched(member, "BirthDate") || Touched(member, "AssumedBirthDate"))) return;
@@ -159,19 +162,36 @@ void FollowBirthDate(Database& db, Row member)
             if (member.In().ColumnIndex(column) >= 0 && !valueOf(column).isNull()) return valueOf(column).toDate();
         return QDate();
     };
-    Belongings policies(db, "PolicyProposal", "HolderInternalNo", {member.Int("MemberInternalNo")});
+    const int person = member.Int("MemberInternalNo");
     const QDate before = born([&](const char*column) { return member.Before(column); }),
                 now = born([&](const char*column) { return member.Value(column); });
-    Keys all, changed;
+    const Keys all = KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :person union "
+                                   "select PolicyPropInternalNo from PolicyProposalRider where HolderInternalNo = :person",
+                                   {{"person", person}}));
+    const Keys converted = KeysOf(db.Run("select PolicyPropInternalNo from Conversion where PolicyPropInternalNo in (:all)", {{"all", List(all)}}));
+    Belongings policies(db, "PolicyProposal", "PolicyPropInternalNo", all), riders(db, "PolicyProposalRider", "PolicyPropInternalNo", all);
+    Keys changed;
     for (const Row& policy : policies.Rows()) {
-        FollowLaterPremium(db, policy, before, now);
-        FollowAge(policy, before, now);
-        all.insert(policy.Int("PolicyPropInternalNo"));
-        if (policy.IsChanged()) changed.insert(policy.Int("PolicyPropInternalNo"));
+        const int key = policy.Int("PolicyPropInternalNo");
+        const std::vector<Row>& own = riders.Of(key);
+        const plans::TPolicyDetail sold = SoldTo(person, before, policy, own);
+        if (sold.HolderInternalNo == person) FollowAge(policy, before, now);
+        plans::TPolicyDetail right = SoldTo(person, now, policy, own);
+        if (before.isValid() && now.isValid()) plans::FollowTerms(right, sold);
+        for (size_t i = 0; const Row& rider : own) {
+            rider["Term"] = right.Riders[i].RiderTerm;
+            rider["PremiumPayingTerm"] = right.Riders[i++].RiderPremiumPayingTerm;
+            if (rider.IsChanged()) changed.insert(key);
+        }
+        if (!converted.contains(key)) {
+            FollowLaterPremium(policy, sold, right);
+            if (right.AccidentAmount != sold.AccidentAmount) policy["AccidentAmount"] = right.AccidentAmount;
+        }
+        if (policy.IsChanged()) changed.insert(key);
     }
     const BilledEarnings earnings(db, changed);
     for (const Row& policy : policies.Rows()) FollowTerms(db, policy);
-    Write(db, {&policies});
+    Write(db, {&policies, &riders});
     spPostPremiumDue(db, changed);
     earnings.Follow();
     SetStatus(db, all);

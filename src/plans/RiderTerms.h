@@ -7,7 +7,9 @@ class TDMPlan;
 
 // The rider with the years that the plan has for it beside this policy.
 TRider WithUsualYears(const TDMPlan& plan, const TPolicyDetail& policy, TRider rider);
-// Riders that were as long as the plan had them for the former terms are as long as it has them now. Both need their lives loaded.
+// What a policy covers besides its sum, once its plan, terms, commencement or life is put right. Riders that were as long as the plan had them for
+// the former ones are as long as it has them now. A minor loses his accident cover, and whoever had none as a minor gets it. What was agreed
+// otherwise stays. Both need their lives loaded.
 void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former);
 
 }

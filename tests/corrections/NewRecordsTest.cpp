@@ -26,8 +26,8 @@ const struct {
     {"^Policy$", "", "^refused = (stopped|.*Please enter an F. U. P.)"},
     // It can't be told whose employment this is, once proposer and life assured were one person.
     {"^Proposal$", "^(RelationWithHolder|ProposerInternalNo|HolderInternalNo)$", "HolderEmploymentType"},
-    // Riders of a stored policy stay as they were sold.
-    {"^Policy$", "", "PolicyProposalRider"},
+    // Riders of a stored policy cover and cost what its paper says.
+    {"^Policy$", "", "PolicyProposalRider.(SumAssured|Premium) "},
     // The save asks for the units that the wrong plan had no place for.
     {"^Policy$", "^PlanInternalNo$", "^refused = For Unit Linked Plans, Fund Details must be entered"},
     // A stored conversion keeps its day, and the save names the days that the right mode allows.

@@ -18,10 +18,12 @@ namespace {
 const QString policyKey = "PolicyPropInternalNo", date = "InsuranceTransaction.Date";
 
 // What differs rightly. The dialog fills in some fields after the date, the life or the agency, in sight of whoever puts these right, and what an
-// older record lacks. Riders stay as they were sold. What a deposit was asked for, and what stood on the policy before a conversion, is history.
+// older record lacks. Riders cover and cost what the paper says. What a deposit was asked for, and what stood on the policy before a conversion, is
+// history.
 const QRegularExpression mayDiffer(
     "PolicyProposal.(CompletionDate|AgeProof|EmployeeCode|PaysheetCode|BranchInternalNo|SubAgencyInternalNo|AgencyCode|DOCode|AgeOfNominee|"
-    "RelationWithNominee|ProposerInternalNo) |PolicyProposalUnit.Date |stayed +(PolicyProposal.Annuity|PolicyProposalUnit.\\w+) |PolicyProposalRider|"
+    "RelationWithNominee|ProposerInternalNo) |PolicyProposalUnit.Date |stayed +(PolicyProposal.Annuity|PolicyProposalUnit.\\w+) "
+    "|PolicyProposalRider.(SumAssured|Premium) |"
     "PremiumDeposit.(PremiumAmount|LateFee) |ConversionHistory.(Nominee|AgeOfNominee|RelationWithNominee|Appointee|ECS|PremiumPayingTerm) ");
 // What a mistake leaves: a number that was given out is not given again. What a deposit was asked for, and which interest it paid, is history.
 const QRegularExpression mayStay(

@@ -31,8 +31,6 @@ bool IsLifePutRight(Row document)
 
 static bool IsMinor(QDate born, QDate on) { return born.isValid() && born.addYears(fullAge) > on; }
 
-bool LackedCoverAsMinor(Row stored, QDate begins) { return LackedCoverAsMinor(stored, begins, begins); }
-
 bool LackedCoverAsMinor(Row stored, QDate begins, QDate began)
 {
     if (stored.IsNew() || stored.Changed("AccidentAmount") || stored.Amount("AccidentAmount") != 0) return false;
@@ -216,17 +214,35 @@ std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity
     return std::make_unique<Listening>(db, entity, follow);
 }
 
-bool IsPutRightSinceSaved(Row stored, const std::vector<lines::PlanLine>& lines)
+static std::set<int> PeopleIn(const std::vector<lines::PlanLine>& lines)
 {
-    const QString pricedFor =
-        stored.In().ColumnIndex("PricedFor") < 0 ? QString() : stored.Text("PricedFor");    // A book may be older than the column.
-    if (pricedFor.isEmpty()) return false;
     std::set<int> people;
     for (const lines::PlanLine& line : lines) {
         people.insert({line.HolderInternalNo, line.JointHolderInternalNo, line.ProposerInternalNo});
         for (const plans::THolderDetail& life : line.Members) people.insert(life.HolderInternalNo);
     }
-    return pricedFor != LivesOf(people);
+    people.erase(0);
+    return people;
+}
+
+// A book may be older than the column.
+static QString PricedFor(Row stored) { return stored.In().ColumnIndex("PricedFor") < 0 ? QString() : stored.Text("PricedFor"); }
+
+bool IsPutRightSinceSaved(Row stored, const std::vector<lines::PlanLine>& lines)
+{
+    const QString pricedFor = PricedFor(stored);
+    return !pricedFor.isEmpty() && pricedFor != LivesOf(PeopleIn(lines));
+}
+
+lines::BirthDates BirthDatesWhenSaved(Row stored, const std::vector<lines::PlanLine>& lines)
+{
+    const std::set<int> people = PeopleIn(lines);
+    const QStringList lives = PricedFor(stored).split(' ');
+    lines::BirthDates dates;
+    if (lives.size() != qsizetype(people.size())) return dates;    // Two of them were joined since.
+    for (qsizetype i = 0; const int person : people)
+        if (const QDate born = BornIn(lives[i++]); born.isValid()) dates[person] = born;
+    return dates;
 }
 
 std::vector<lines::PlanLine> LinesAsShown(const Entity& entity, const lines::LineTable& table, int document)

@@ -13,10 +13,9 @@ QString LivesOf(std::set<int> people);
 QString LivesOf(Row document, const QString& linesOfLives);
 // The record of one of them was put right just now, while the document names the same people. Its rules note them in "Lives".
 bool IsLifePutRight(Row document);
-// A stored policy or proposal without accident cover was entered for a minor, and another life has been chosen just now, or its right commencement
-// makes the same one an adult. A minor has no such cover, so nobody has chosen to have none.
-bool LackedCoverAsMinor(Row stored, QDate begins);
-bool LackedCoverAsMinor(Row stored, QDate begins, QDate began);    // It was stored with the date `began`.
+// A stored proposal without accident cover was entered for a minor, and another life has been chosen just now, or its right commencement makes the
+// same one an adult. A minor has no such cover, so nobody has chosen to have none. It was stored with the date `began`.
+bool LackedCoverAsMinor(Row stored, QDate begins, QDate began);
 // Whose records were saved while such a document is open. Other desks don't tell: then it may have been anybody, and a new document takes over anew
 // what follows from them all. A stored one goes by "Lives", since it may tell its people otherwise than their records do now.
 struct SavedPeople {
@@ -38,5 +37,7 @@ std::unique_ptr<EntityModule> ListeningModule(Database& db, const Entity& entity
 
 // The record of one of these people was put right since this document was saved, which notes in "PricedFor" whom it was priced for.
 bool IsPutRightSinceSaved(Row stored, const std::vector<lines::PlanLine>& lines);
+// Those by which it was priced, as far as they are known.
+lines::BirthDates BirthDatesWhenSaved(Row stored, const std::vector<lines::PlanLine>& lines);
 // The lines of a stored document as its dialog shows them: the record of one of their people may have been put right since.
 std::vector<lines::PlanLine> LinesAsShown(const Entity& entity, const lines::LineTable& table, int document);

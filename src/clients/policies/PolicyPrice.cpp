@@ -71,39 +71,23 @@ QString GivenFigure(Row p, const TDMPlan& plan)
     return {};
 }
 
-// A minor has no more accident cover than his plan sells him, whatever an adult had in whose place he is, or he himself by a later Comm. Date. What
-// other documents rest on stays.
-void CutCoverOfMinor(Row p)
-{
-    if (!WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || p.Amount("AccidentAmount") == 0 || !PlanOf(p)) return;
-    const QDate born = GetBirthDateForAges(p.Int("HolderInternalNo")), ofAge = born.addYears(fullAge);
-    const Row header = p.In("InsuranceTransaction");
-    if (!born.isValid() || ofAge <= header.Date("Date")) return;
-    const bool wasMinor = !p.Woke("HolderInternalNo") && ofAge > header.Before("Date").toDate();    // So the paper gives him this cover.
-    if (wasMinor || !DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) return;
-    p["AccidentAmount"] = std::min(p.Amount("AccidentAmount"), PlanOf(p)->GetMaxAccidentSA(PolicyInput(p)));
-}
-
 // As much accident cover as the life can still take. Another plan, sum, life or date may allow more or less, but leaves a smaller amount that was
 // typed. Another mode leaves whatever was typed.
-// A stored policy keeps its amount when only its life or date is corrected, unless that was or is a minor and no document rests on it yet. The price
-// that was found for a pension brings no cover by itself.
+// A stored policy keeps its amount when only its life or date is corrected, but for what FollowCorrection finds. The price that was found for a
+// pension brings no cover by itself.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
     const bool isOther = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
-    const Row header = p.In("InsuranceTransaction");
-    const QDate begins = header.Date("Date"), began = p.Woke("InsuranceTransaction.Date") ? header.Before("Date").toDate() : begins;
-    const bool lackedCover = LackedCoverAsMinor(p, begins, began) && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty();
-    if (!anew && !lackedCover && !(p.IsNew() && (isOther || p.Woke("Mode")))) return CutCoverOfMinor(p);
+    if (!anew && !(p.IsNew() && (isOther || p.Woke("Mode")))) return;
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && !p.Has("SumAssured")) return;
     const QString given = GivenFigure(p, *plan);
     const bool isFound = given == "Premium" || given == "Annuity";
     const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
-    if (lackedCover || (!p.IsNew() && HasUsualAccidentAmount(policyLine, p)))
+    if (!p.IsNew() && HasUsualAccidentAmount(policyLine, p))
         p["AccidentAmount"] = usual;
     else
         FillInUpTo(p, "AccidentAmount", usual, anew || isOther ? most : std::max(most, p.Amount("AccidentAmount")));
@@ -128,23 +112,43 @@ const QStringList ofBarePremium{"PlanInternalNo",
 const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
 const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
-// A stored policy's riders are those of its paper. Only their premium follows the mode, as one instalment like the policy's, and their years follow
-// the policy's terms and the age at its commencement, unless others were typed.
+// A policy as it was sold to whom it is stored for.
+plans::TPolicyDetail AsStored(Row p, const PlanLine& line)
+{
+    plans::TPolicyDetail stored = WithStoredTerms(p, line);
+    stored.PlanInternalNo = p.Before("PlanInternalNo").toInt();
+    stored.HolderInternalNo = p.Before("HolderInternalNo").toInt();
+    plans::LoadLives(stored);
+    return stored;
+}
+
+// A stored policy's riders and accident cover are those of its paper. They follow what is put right, unless others were typed. A cover that other
+// documents rest on stays.
+void FollowCorrection(Row p)
+{
+    const bool hasOtherAge = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"});
+    if (p.IsNew() || !PlanOf(p) || !(hasOtherAge || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm"}))) return;
+    PlanLine line = policyLine.Read(p);
+    for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {    // Another of these may have changed them before.
+        plans::TRider& years = line.Riders[i++];
+        if (!rider.IsNew() && !IsTyped(rider, "Term")) years.RiderTerm = rider.Before("Term").toInt();
+        if (!rider.IsNew() && !IsTyped(rider, "PremiumPayingTerm")) years.RiderPremiumPayingTerm = rider.Before("PremiumPayingTerm").toInt();
+    }
+    const bool isOfStoredSum = !p.Changed("SumAssured") && !p.Changed("PlanInternalNo");
+    if (isOfStoredSum && !IsTyped(p, "AccidentAmount")) line.AccidentAmount = p.Before("AccidentAmount").value<Money>();
+    plans::FollowTerms(line, AsStored(p, line));
+    for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {
+        rider["Term"] = line.Riders[i].RiderTerm;
+        rider["PremiumPayingTerm"] = line.Riders[i++].RiderPremiumPayingTerm;
+    }
+    const bool isOther = hasOtherAge && line.AccidentAmount != p.Amount("AccidentAmount");
+    if (isOther && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) p["AccidentAmount"] = line.AccidentAmount;
+}
+
+// The premium of a stored policy's riders follows its mode alone, as one instalment like the policy's.
 void FollowRiders(Row p)
 {
-    if (!p.IsNew() && PlanOf(p) && WokeAny(p, {"Term", "PremiumPayiTerm", "InsuranceTransaction.Date"})) {
-        PlanLine line = policyLine.Read(p);
-        for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {    // Another of these may have changed them before.
-            plans::TRider& years = line.Riders[i++];
-            if (!rider.IsNew() && !IsTyped(rider, "Term")) years.RiderTerm = rider.Before("Term").toInt();
-            if (!rider.IsNew() && !IsTyped(rider, "PremiumPayingTerm")) years.RiderPremiumPayingTerm = rider.Before("PremiumPayingTerm").toInt();
-        }
-        plans::FollowTerms(line, WithStoredTerms(p, line));
-        for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {
-            rider["Term"] = line.Riders[i].RiderTerm;
-            rider["PremiumPayingTerm"] = line.Riders[i++].RiderPremiumPayingTerm;
-        }
-    }
+    FollowCorrection(p);
     const bool anew = p.IsNew() ? std::ranges::any_of(ofBarePremium, [&](const QString& field) { return p.Woke(field); }) : p.Woke("Mode");
     if (PlanOf(p) && p.Has("Mode") && (anew || p.IsNew())) SuggestRiders(policyLine, p, anew);
 }

@@ -298,12 +298,13 @@ void FollowAge(Row policy)
     if ((policy.Woke(date) || (policy.Woke(first) && !CameBeforeProposal(policy))) && PlanOf(policy)) SettleTerms(policy);
 }
 
-// The client has chosen the riders proposed. Those that were as long as they could be still are, and all cost what the commencement asks.
-void FitRiders(Row policy, const lines::PlanLine& proposed)
+// The client has chosen the riders and the accident cover proposed. They follow another commencement or life, and the riders cost what that asks.
+void FitCover(Row policy, const lines::PlanLine& proposed)
 {
     lines::PlanLine line = lines::policyLine.Read(policy);
     plans::FollowTerms(line, proposed);
     lines::PriceRiders(line);
+    policy["AccidentAmount"] = line.AccidentAmount;
     for (size_t i = 0; const Row& row : lines::policyLine.RidersOf(policy)) {
         const plans::TRider& rider = line.Riders[i++];
         row["Term"] = rider.RiderTerm;
@@ -320,18 +321,19 @@ void FollowPrice(Row policy)
     if (!IsTakenAnew(policy) || !plan) return;
     const StoredProposal proposal(policy.Int(first));
     const int key = proposal.row.Int("ProposalInternalNo");
-    const lines::PlanLine proposed = proposal::planLine.Load(key).at(0);
-    const bool hasOtherLives = IsPutRightSinceSaved(proposal.row, {proposed});
+    const lines::PlanLine stored = proposal::planLine.Load(key).at(0),
+                          proposed = lines::AtFormerAge(stored, BirthDatesWhenSaved(proposal.row, {stored}));
+    const bool hasOtherLives = IsPutRightSinceSaved(proposal.row, {stored});
     if (hasOtherLives && policy.Woke(first))
         ask->Say("The record of a person named in this proposal was put right after it was saved. Please compare the premium with the policy.");
     if (lines::IsPension(*plan) || plan->traits.unitLinked) return;
-    policy["Premium"] = proposal.row.Value("Premium");
+    for (const char* column : {"Premium", "AccidentAmount"}) policy[column] = proposal.row.Value(column);
     riders.Take(policy, key);
     const bool hasOtherTerm =
         policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
     if (!hasOtherLives && !hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
     if (!hasOtherLives && !hasOtherTerm && TariffPremium(proposed) != proposal.row.Amount("Premium")) return;
-    FitRiders(policy, proposed);
+    FitCover(policy, proposed);
     if (const auto now = TariffPremium(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }
 

@@ -516,13 +516,30 @@ TEST_P(PolicyPlans, AStoredRiderLastsAsLongAsItsPolicyWhenTheTermIsPutRight)
 }
 
 // Before 2003 the term rider was sold up to the age of 60.
-TEST_P(PolicyPlans, AStoredRiderEndsAtTheSameAgeWhenTheCommDateIsPutRight)
+TEST_P(PolicyPlans, AStoredRiderEndsAtTheSameAgeWhenCommDateOrLifeOrBirthDateIsPutRight)
 {
     AddMember(13, "Anil Patil", {1957, 6, 10});
-    for (const auto& [years, expected] : {std::pair(15, "16 16"), {10, "10 10"}}) {
+    AddMember(14, "Sunil Patil", {1956, 6, 10});
+    const auto dateIsRight = [&] { module.Set("InsuranceTransaction").Current()["Date"] = QDate(2001, 6, 10); };
+    const auto lifeIsRight = [&] { module.Set().Current()["HolderInternalNo"] = 14; };
+    const auto birthDateIsRight = [&] {
+        EntityModule member(*db, Member());
+        member.FormShowRecord(13);
+        member.Set().Current()["BirthDate"] = QDate(1955, 6, 10);
+        member.FormSave();
+        module.FormShowRecord(QVariant(module.Key()));
+    };
+    const struct {
+        int years;
+        std::function<void()> putRight;
+        const char* expected;
+    } cases[]{{15, dateIsRight, "16 16"}, {10, dateIsRight, "10 10"},      {15, lifeIsRight, "14 14"},
+              {11, lifeIsRight, "11 11"}, {15, birthDateIsRight, "13 13"}, {12, birthDateIsRight, "12 12"}};
+    for (int number = 958'999'000; const auto& [years, putRight, expected] : cases) {
+        db->Run("update Member set BirthDate = '1957-06-10' where MemberInternalNo = 13");
         const Row p = Begin(14);
         module.Set("InsuranceTransaction").Current()["Date"] = QDate(2002, 6, 10);
-        for (const auto& [column, value] : Values{{"PolicyNo", QString::number(958'999'000 + years)},
+        for (const auto& [column, value] : Values{{"PolicyNo", QString::number(++number)},
                                                   {"HolderInternalNo", 13},
                                                   {"Term", 20},
                                                   {"PremiumPayiTerm", 20},
@@ -535,7 +552,7 @@ TEST_P(PolicyPlans, AStoredRiderEndsAtTheSameAgeWhenTheCommDateIsPutRight)
             module.Set("PolicyProposalRider").At(0)[column] = value;
         ASSERT_EQ(Save(), "");
         module.FormShowRecord(QVariant(module.Key()));
-        module.Set("InsuranceTransaction").Current()["Date"] = QDate(2001, 6, 10);
+        putRight();
         const Row rider = module.Set("PolicyProposalRider").At(0);
         EXPECT_EQ(rider.Text("Term") + ' ' + rider.Text("PremiumPayingTerm"), expected);
     }

@@ -605,6 +605,24 @@ TEST_P(PolicyEntry, APolicyThatBeganWhileItsHolderWasAMinorLosesItsAccidentCover
     EXPECT_EQ(dated({2015, 7, 10}), 1'00'000);
 }
 
+TEST_P(PolicyEntry, AccidentCoverFollowsABirthDateThatMakesItsHolderAMinorOrAnAdult)
+{
+    EntityModule module(*db, Policy());
+    Enter(module, "958999001", {2016, 12, 26});
+    module.FormSave();
+    const auto coverIfBorn = [&](QDate day) {
+        EntityModule member(*db, Member());
+        member.FormShowRecord(client);
+        member.Set().Current()["BirthDate"] = day;
+        member.FormSave();
+        return db->Int("select AccidentAmount from PolicyProposal");
+    };
+    EXPECT_EQ(coverIfBorn({2001, 6, 10}), 0);
+    EXPECT_EQ(coverIfBorn({1991, 6, 10}), 2'00'000);
+    db->Run("update PolicyProposal set AccidentAmount = 100000");    // as its paper has it
+    EXPECT_EQ(coverIfBorn({1986, 6, 10}), 1'00'000);
+}
+
 // Noticed only once its premiums were paid: the policy was entered for a namesake.
 TEST_P(PolicyEntry, TheWrongLifeCanBeCorrectedLater)
 {
