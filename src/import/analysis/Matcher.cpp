@@ -317,9 +317,10 @@ void Matcher::CleanRecord(TPolicyRecord& r)
     for (QString* salutation : {&r.holderSalutation, &r.proposerSalutation}) *salutation = ShortSalutation(*salutation);
 }
 
-void Matcher::LearnOrderOf(const QStringList& names)
+void Matcher::LearnOrderOf(QStringList names)
 {
     constexpr int fewNames = 20;    // tell nothing
+    if (names.size() <= fewNames) names << memberNames.values();
     QSet<QString> first, last;
     for (const QString& name : names) {
         const QString bare = BareName(name), one = bare.section(' ', 0, 0), other = bare.section(' ', -1);
