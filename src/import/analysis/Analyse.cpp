@@ -251,6 +251,9 @@ WorkBook Analyse(const OtherBook& other)
     Progress progress("Checking Family Details...");
     matcher.ImportOtherFamilies(other.families);
     progress.SetText("Checking Family Member Details...");
+    QStringList names;
+    for (const QStringList& row : other.members.rows) names << other.members.Text(row, "HolderName");
+    matcher.LearnOrderOf(names);
     for (const QStringList& row : other.members.rows) {
         try {
             matcher.ImportOtherMember(other.members, row);

@@ -133,6 +133,7 @@ private:
                     Home near = nowhere, Among among = Everybody);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
+    QString GivenNameFirst(const QString& name) const;
     int SamePersonIn(Home home, const QString& name, const Person& person);
     int StoredNamesakeIn(int family, const QString& name, QDate born);
     int FindOrAddAgency(const TPolicyRecord& record);

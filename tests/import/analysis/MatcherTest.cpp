@@ -535,6 +535,14 @@ TEST_F(Matching, SurnamesMayStandFirst)
             EXPECT_EQ(Read(all, {.commencedAfter = {2019, 1, 1}}).members.size(), first ? 2u : 1u);
             SaveImport(Read(lines));
             EXPECT_EQ(Read(two).members.size(), first ? 2u : 1u);
+            // Twins, of whom the insurer's file has brought one.
+            SaveImport(Read({{.holder = "PATIL KIRAN RAMESH"}}));
+            const WorkBook twins =
+                Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "Add3", "PinCode"}, {{"7", "PATIL RAMESH", "12 M G ROAD", "PUNE", "411001"}}},
+                                  {{"FamilyCode", "PersCode", "HolderName", "DOB"},
+                                   {{"7", "1", "PATIL SUNITA RAMESH", "17/05/1980"}, {"7", "2", "PATIL KIRAN RAMESH", "17/05/1980"}}},
+                                  {}});
+            EXPECT_EQ(twins.members[0].stored == 0, first) << "she is not her brother";
         }
         if (!first) continue;
         lines.push_back({.holder = "PATIL SUNITA RAMESH", .add1 = "12 SAI KRUPA", .birth = {1967, 1, 1}});
