@@ -156,6 +156,7 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     QDate newest;                        // commencement
     const auto isExcluded = [&](size_t row) { return IsStatusExcluded(source.Text(source.rows[row], "Status"), options); };
     const auto take = [&](const TPolicyRecord& record, bool isLeftOut) {
+        names << record.holder;
         if (isLeftOut || record.DOC <= options.commencedAfter) {
             // It still tells what the source calls its holder, whom the user may have put right in the book.
             if (const auto known = stored.find(record.policyNo); known != stored.end() && !matcher.IsAnother(record, *known))
@@ -181,7 +182,6 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         }
         seen << record.policyNo;
         if (record.DOC <= Today()) newest = std::max(newest, record.DOC);
-        names << record.holder;
     };
     Progress progress(verifying, 2 * std::ssize(source.rows));
     std::map<size_t, QString> errors;    // by rows
@@ -251,6 +251,9 @@ WorkBook Analyse(const OtherBook& other)
     Progress progress("Checking Family Details...");
     matcher.ImportOtherFamilies(other.families);
     progress.SetText("Checking Family Member Details...");
+    QStringList names;
+    for (const QStringList& row : other.members.rows) names << other.members.Text(row, "HolderName");
+    matcher.LearnOrderOf(names);
     for (const QStringList& row : other.members.rows) {
         try {
             matcher.ImportOtherMember(other.members, row);

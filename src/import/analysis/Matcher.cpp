@@ -317,9 +317,10 @@ void Matcher::CleanRecord(TPolicyRecord& r)
     for (QString* salutation : {&r.holderSalutation, &r.proposerSalutation}) *salutation = ShortSalutation(*salutation);
 }
 
-void Matcher::LearnOrderOf(const QStringList& names)
+void Matcher::LearnOrderOf(QStringList names)
 {
     constexpr int fewNames = 20;    // tell nothing
+    if (names.size() <= fewNames) names << memberNames.values();
     QSet<QString> first, last;
     for (const QString& name : names) {
         const QString bare = BareName(name), one = bare.section(' ', 0, 0), other = bare.section(' ', -1);
@@ -573,14 +574,14 @@ Matcher::Home Matcher::FindHome(const TPolicyRecord& record) const
     return home == nowhere ? FindHomeBySound(newcomer) : home;
 }
 
-// In a village his own family goes before others of his surname, if the file has his birth date: a name alone may be that of a namesake.
+// In a village his own family goes before others of his surname, if the file has his birth date or age: a name alone may be that of a namesake.
 Matcher::Home Matcher::FindHomeByLines(const Newcomer& newcomer) const
 {
     Home first = nowhere;
     const TPolicyRecord& record = newcomer.record;
     for (const Known* known : homesByLines.value(LinesOf(record.address))) {
         if (!MayLiveAt(*known, newcomer)) continue;
-        if (record.DOB.isValid() && IsKnownAt(known->home, record)) return known->home;
+        if ((record.DOB.isValid() || record.age) && IsKnownAt(known->home, record)) return known->home;
         if (first == nowhere) first = known->home;
     }
     if (!record.DOB.isValid() || newcomer.isInOneHouse) return first;
@@ -786,16 +787,18 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
     return AddStored(*fromBook, storedFamilies.contains(fromBook->family) ? FamilyIn(-fromBook->family) : familyOfProspect());
 }
 
+QString Matcher::GivenNameFirst(const QString& name) const { return WithoutMohammed(surnameFirst ? GivenFirst(name) : name); }
+
 // His name may be typed in another way. One of this birth date is he, also with another middle name; else the only one whom name and age fit.
 int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
 {
     const bool isProposer = !person.from.isValid() && person.to.isValid();    // His age isn't known, but the family is his.
     const bool isChild = !person.parent.isEmpty();
     enum Likeness { Other, Fits, Same };
-    const QString other = WithoutMohammed(surnameFirst ? GivenFirst(name) : name);
+    const QString other = GivenNameFirst(name);
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
         if (!MayBe(person, member, assumed) || AreManAndWoman(member.Name, name)) return Other;
-        const QString its = WithoutMohammed(surnameFirst ? GivenFirst(member.Name) : member.Name);
+        const QString its = GivenNameFirst(member.Name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(),
                    hasSameEnds = HasSameEnds(its, other) || IsTurnedRound(member.Name, name);
         if (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other)))) return Other;
@@ -832,7 +835,8 @@ int Matcher::StoredNamesakeIn(int family, const QString& name, QDate born)
 {
     const int key = book.families[family].stored;
     for (const QString& bare : namesInStoredFamily.values(key))
-        for (const StoredMember& stored : HasSameEnds(bare, name) ? storedMembers.value(bare) : std::vector<StoredMember>())
+        for (const StoredMember& stored :
+             HasSameEnds(GivenNameFirst(bare), GivenNameFirst(name)) ? storedMembers.value(bare) : std::vector<StoredMember>())
             if (stored.family == key && born.isValid() && stored.member.BirthDate == born && !AreManAndWoman(stored.member.Name, name))
                 return AddStored(stored, family);
     return none;

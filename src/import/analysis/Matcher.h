@@ -33,8 +33,8 @@ public:
     // A development officer's file lists the clients of many agents, so an address makes no family.
     Matcher(WorkBook& book, bool developmentOfficer);
 
-    // Some files begin names with the surname. Those are fewer than first names.
-    void LearnOrderOf(const QStringList& names);
+    // Some files begin names with the surname. Those are fewer than first names. A small file follows the book, which earlier files have filled.
+    void LearnOrderOf(QStringList names);
     // Once all stored policies are known. Where the source has nobody of a stored family at its address, either of them is behind: the family is
     // known at the addresses of the source, too. A house belongs to the family in which all its people live by now, such as where the user
     // has joined two households.
@@ -133,6 +133,7 @@ private:
                     Home near = nowhere, Among among = Everybody);
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
+    QString GivenNameFirst(const QString& name) const;
     int SamePersonIn(Home home, const QString& name, const Person& person);
     int StoredNamesakeIn(int family, const QString& name, QDate born);
     int FindOrAddAgency(const TPolicyRecord& record);

@@ -14,11 +14,11 @@ using namespace importing;
 namespace {
 class Matching : public testing::Test {
 protected:
-    static WorkBook Read(std::vector<DataLine> lines, bool developmentOfficer = false)
+    static WorkBook Read(std::vector<DataLine> lines, const FileOptions& options = {})
     {
         static int number = 0;
         for (DataLine& line : lines) line.policyNo = QString::number(++number);
-        return Analyse(TextOf(lines), Layout::BuiltIn(), {.developmentOfficer = developmentOfficer});
+        return Analyse(TextOf(lines), Layout::BuiltIn(), options);
     }
     // "Family/Member" of each policy.
     static QString Tree(const WorkBook& book)
@@ -326,7 +326,7 @@ TEST_F(Matching, GroupsPeople)
          "Anil Vijay More/Anil Vijay More, Sunil Vijay/Sunil Vijay, Anil Vijay More/Anil Vijay More"},
         {{{.holder = "MR & MRS ANIL SHAH", .plan = 89, .term = 15}}, "Anil Shah/Anil Shah"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
-    EXPECT_EQ(Tree(Read(cases[0].first, true)), "Anil/Anil, Baba/Baba");
+    EXPECT_EQ(Tree(Read(cases[0].first, {.developmentOfficer = true})), "Anil/Anil, Baba/Baba");
 
     SaveImport(Read(cases[4].first));
     EXPECT_EQ(Db().Value("select PrintName || ', ' || ContactPerson from Family where Name = 'Anil(1)'"), "Anil, Anil");
@@ -524,6 +524,26 @@ TEST_F(Matching, SurnamesMayStandFirst)
             if (first) lines.back().holder += QChar('A' + i / 2);
         }
         EXPECT_EQ(Read(lines).families.size(), 2u) << first;
+        {
+            // Few names have the order of the others, whether these are left out or stored.
+            const TestDatabase own{Engine::BuiltIn};
+            const std::vector<DataLine> two{
+                {.holder = "PATIL RAMESH", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = 40},
+                {.holder = "PATIL SUNITA RAMESH", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = 38}};
+            std::vector<DataLine> all = lines;
+            all.insert(all.end(), two.begin(), two.end());
+            EXPECT_EQ(Read(all, {.commencedAfter = {2019, 1, 1}}).members.size(), first ? 2u : 1u);
+            SaveImport(Read(lines));
+            EXPECT_EQ(Read(two).members.size(), first ? 2u : 1u);
+            // Twins, of whom the insurer's file has brought one.
+            SaveImport(Read({{.holder = "PATIL KIRAN RAMESH"}}));
+            const WorkBook twins =
+                Analyse(OtherBook{{{"FamilyCode", "HeadName", "Add1", "Add3", "PinCode"}, {{"7", "PATIL RAMESH", "12 M G ROAD", "PUNE", "411001"}}},
+                                  {{"FamilyCode", "PersCode", "HolderName", "DOB"},
+                                   {{"7", "1", "PATIL SUNITA RAMESH", "17/05/1980"}, {"7", "2", "PATIL KIRAN RAMESH", "17/05/1980"}}},
+                                  {}});
+            EXPECT_EQ(twins.members[0].stored == 0, first) << "she is not her brother";
+        }
         if (!first) continue;
         lines.push_back({.holder = "PATIL SUNITA RAMESH", .add1 = "12 SAI KRUPA", .birth = {1967, 1, 1}});
         for (const char* twin : {"PATIL RAHUL RAMESH", "PATIL ROHIT RAMESH"})
