@@ -18,7 +18,7 @@ plans::TPolicyDetail PolicyInput(Row policy, QDate doc, RecordSet& riders, Recor
 void FollowPremium(Row policy);
 QDate SecondPremium(Row policy);       // The first one goes with the proposal. None follows a single premium.
 void MoveSecondPremium(Row policy);    // With the commencement of a stored policy, while it is the first unpaid one.
-void CompletePension(Row policy);      // Fills in the price and the annuity that its premium buys.
+void CompletePension(Row policy);      // Fills in the annuity that its price pays, and the price if it has none: what its premium buys.
 
 // What the tariff asks, of a plan that has its premium from there.
 std::optional<Money> TariffPremium(lines::PlanLine line);

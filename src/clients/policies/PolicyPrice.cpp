@@ -156,7 +156,7 @@ void FollowRiders(Row p)
 void DescribeRiders(Row p) { p["OptionDetail"] = RiderSummary(p.Lines("PolicyProposalRider")); }
 
 // A pension is worked out from its price; without one from its premium, else from the annuity wanted.
-plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan, QDate doc)
+plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan, QDate doc, bool sumIsGiven)
 {
     plans::BenefitArgs args{PolicyInput(p, doc, p.Lines("PolicyProposalRider"), p.Lines("PolicyProposalHolder"))};
     if (plan.traits.unitLinked && p.Has("FundInternalNo") && p.Amount("Unit") != 0) {    // The fund that it has grown to when it vests.
@@ -172,10 +172,13 @@ plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan, QDate doc)
     }
     args.AsOnDate = plan.GetVestingDate(args);
     if (GivenFigure(p, plan) == "Annuity") args.Premium = 0;    // It was filled in.
-    FindPurchasePrice(plan, args, HasTypedSum(p));
+    FindPurchasePrice(plan, args, sumIsGiven);
     return args;
 }
-plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan) { return PensionInput(p, plan, p.In("InsuranceTransaction").Date("Date")); }
+plans::BenefitArgs PensionInput(Row p, const TDMPlan& plan)
+{
+    return PensionInput(p, plan, p.In("InsuranceTransaction").Date("Date"), HasTypedSum(p));
+}
 
 // Riders are stored as they were sold. A converted policy is priced with what that has left of them.
 plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan)
@@ -239,7 +242,7 @@ void CompletePension(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     if (!plan || !IsPension(*plan) || !CanPrice(p)) return;
-    const plans::BenefitArgs args = PensionInput(p, *plan);
+    const plans::BenefitArgs args = PensionInput(p, *plan, p.In("InsuranceTransaction").Date("Date"), p.Amount("SumAssured") > 0);
     if (p.Amount("SumAssured") == 0 && args.NCO > 0 && plan->traits.sumFromMaturity) p["SumAssured"] = args.NCO;
     if (p.Amount("Annuity") != 0 || plan->traits.unitLinked || !p.Has("AnnuityMode") || !p.Has("AnnuityOptionInternalNo")) return;
     if (const Money annuity = plan->CalcAnnuityWithWorking(args); annuity > 0) p["Annuity"] = annuity;
@@ -288,7 +291,7 @@ std::optional<PlanLine> PricedForItsDay(Row p)
 static void FollowAnnuity(Row p, const TDMPlan& plan)
 {
     const Row header = p.In("InsuranceTransaction");
-    const auto annuityFrom = [&](QDate doc) { return plan.CalcAnnuityWithWorking(PensionInput(p, plan, doc)); };
+    const auto annuityFrom = [&](QDate doc) { return plan.CalcAnnuityWithWorking(PensionInput(p, plan, doc, HasTypedSum(p))); };
     if (plan.traits.unitLinked || annuityFrom(header.Before("Date").toDate()) != p.Before("Annuity").value<Money>()) return;
     if (const Money annuity = annuityFrom(header.Date("Date")); annuity > 0) p["Annuity"] = annuity;
 }

@@ -68,7 +68,7 @@ Page PremiumPage()
              {"Sum Assured :", "SumAssured", Format{"#,0"}, other},
              {"SA / NCO :", "SumAssured", Format{"#,0"}, pension},
              {"Accident Amt :", "AccidentAmount", Format{"#,0"}},
-             {"Suggested SA/NCO :", "SuggestedNCO", ReadOnly, pension},
+             {"Suggested SA/NCO :", "SuggestedSumAssured", ReadOnly, pension},
              {"Riders :", "OptionDetail", ReadOnly, Press{EditRiders}, Wide},
              {"Premium :", "Premium"},
              {"Suggested Premium :", "SuggestedPremium", ReadOnly, Link, Press{ShowPremiumWorking}},

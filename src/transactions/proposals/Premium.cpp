@@ -8,6 +8,7 @@
 #include "lines/options/PlanOptions.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
@@ -102,6 +103,7 @@ const QStringList ofPremium{"PlanInternalNo",
                             "HandicapChildAge",
                             "SurvivalBenefitOption",
                             "ProposalHolder"};
+const QStringList ofAnnuity{"Annuity", "AnnuityMode", "AnnuityOptionInternalNo"};
 bool HasOtherTerms(Row p)
 {
     return std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
@@ -117,9 +119,10 @@ void FollowRiders(Row p)
 void RecalcPremium(Row p)
 {
     if (IsPension(p)) {
-        // What another plan costs or pays is known only if the user has typed it just now.
+        // What another plan costs or pays is known only if the user has typed it just now, or follows.
         for (const char* figure : {"Premium", "Annuity"})
-            if (p.Woke("PlanInternalNo")) p.Changed(figure) ? FillIn(p, figure, {}) : p.Set(figure, QVariant());
+            if (p.Woke("PlanInternalNo") && !p.Text("Following").contains(figure))
+                p.Changed(figure) ? FillIn(p, figure, {}) : p.Set(figure, QVariant());
         return;
     }
     PlanLine line = planLine.Read(p);
@@ -127,7 +130,7 @@ void RecalcPremium(Row p)
     line.Premium = 0;
     const std::optional<Money> premium = CanPrice(p) && line.SumAssured > 0 ? lines::SuggestedPremium(*line.Plan(), line) : std::nullopt;
     p["SuggestedPremium"] = premium ? QVariant::fromValue(*premium) : QVariant();
-    p["SuggestedAnnuity"] = p["SuggestedNCO"] = QVariant();
+    p["SuggestedAnnuity"] = p["SuggestedSumAssured"] = QVariant();
     const bool staysTyped = !premium && IsLifePutRight(p) && !p.Woke("ProposalHolder") && line.Plan() && !plans::HasRates(*line.Plan());
     if (isChosen && !p.Woke("PlanInternalNo"))
         FillIn(p, "Premium", p.Value("SuggestedPremium"));
@@ -135,43 +138,47 @@ void RecalcPremium(Row p)
         p["Premium"] = p.Value("SuggestedPremium");
 }
 
-// A pension follows from whichever the user typed last: its price, its premium or its annuity. None: it can't be worked out.
-std::optional<PlanLine> PricedPension(Row p)
+// The boxes of a pension keep what is typed into them, and beside them stands what follows from the figure that was typed last (`GivenFigure`). But
+// what agrees with the sum assured goes along with it and with the terms (`Following`): the premium that it costs and the annuity that it pays. A sum
+// that was typed as it was suggested for an annuity goes along with that. So a premium changes neither of them, whatever the insurer asks.
+const QString sum = "SumAssured", premium = "Premium", annuity = "Annuity";
+
+QStringList Following(Row p) { return p.Text("Following").split(' ', Qt::SkipEmptyParts); }
+
+std::optional<PlanLine> PricedPension(Row p, const QString& given)
 {
-    const QString given = p.Text("GivenFigure");
-    if (!CanPrice(p) || !p.Has("AnnuityMode") || !p.Has("AnnuityOptionInternalNo") || !p.Has(given)) return {};
-    return lines::Price(planLine.Read(p), given == "Premium" ? Given::Premium : given == "Annuity" ? Given::Annuity : Given::Sum);
+    if (!CanPrice(p) || !p.Has("AnnuityMode") || !p.Has("AnnuityOptionInternalNo") || given.isEmpty() || !p.Has(given)) return {};
+    return lines::Price(planLine.Read(p), given == premium ? Given::Premium : given == annuity ? Given::Annuity : Given::Sum);
 }
 
-// The figures of a pension are only suggested; the proposal keeps what was typed.
-void SuggestPension(Row p)
+std::map<QString, QVariant> FiguresFrom(Row p, const QString& given)
 {
-    const std::optional<PlanLine> priced = p.Has("GivenFigure") ? PricedPension(p) : std::nullopt;
-    p["SuggestedPremium"] = priced ? QVariant::fromValue(priced->Premium) : QVariant();
+    if (const std::optional<PlanLine> priced = PricedPension(p, given))
+        return {{sum, QVariant::fromValue(priced->NCO)},
+                {premium, QVariant::fromValue(priced->Premium)},
+                {annuity, QVariant::fromValue(priced->Annuity)}};
     // Without a premium rate the annuity still follows from the sum, as its working shows.
     const bool hasTerms = CanPrice(p) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo");
-    const PlanLine line = hasTerms && !priced ? planLine.Read(p) : PlanLine();
-    const Money annuity = priced ? priced->Annuity : line.Plan() ? line.Plan()->CalcAnnuityWithWorking(line) : Money();
-    p["SuggestedAnnuity"] = annuity > 0 ? QVariant::fromValue(annuity) : QVariant();
-    p["SuggestedNCO"] = priced ? QVariant::fromValue(priced->NCO) : QVariant();
+    const PlanLine line = hasTerms ? planLine.Read(p) : PlanLine();
+    const Money paid = line.Plan() ? line.Plan()->CalcAnnuityWithWorking(line) : Money();
+    return {{annuity, paid > 0 ? QVariant::fromValue(paid) : QVariant()}};
 }
 
-// The figure stands as it is suggested. The one from which the others follow has no suggestion of its own, but agrees with the sum that it buys.
-bool IsAsSuggested(Row p, const QString& figure)
+void SuggestPension(Row p)
 {
-    if (p.Text("GivenFigure") == figure) return p.Has("SumAssured") && p.Value("SumAssured") == p.Value("SuggestedNCO");
-    return p.Has(figure) && p.Value(figure) == p.Value("Suggested" + figure);
+    std::map<QString, QVariant> figures = FiguresFrom(p, p.Text("GivenFigure"));
+    for (const QString& figure : {sum, premium, annuity}) p["Suggested" + figure] = figures[figure];
 }
 
-// The figures of an opened proposal lead as if they had been typed from top to bottom. One that is typed as it is suggested changes nothing.
-void FindGivenFigure(Row p, const QStringList& goAlong)
+// The figures of an opened proposal lead as if they had been typed from top to bottom. A premium or an annuity that is typed as it is suggested
+// changes nothing, nor does a sum that was found for an annuity.
+void FindGivenFigure(Row p)
 {
-    if (goAlong.contains(p.Text("GivenFigure")) && p.Has("SumAssured")) p["GivenFigure"] = "SumAssured";
     const bool isOpened = !p.Has("GivenFigure") || !p.Has(p.Text("GivenFigure"));
     if (isOpened) p["GivenFigure"] = QVariant();
-    for (const auto& [figure, suggested] :
-         {std::pair("SumAssured", "SuggestedNCO"), {"Premium", "SuggestedPremium"}, {"Annuity", "SuggestedAnnuity"}}) {
-        const bool isSuggested = p.Has("GivenFigure") && (p.Value(figure) == p.Value(suggested) || goAlong.contains(figure));
+    for (const QString& figure : {sum, premium, annuity}) {
+        const bool isSuggested =
+            figure == sum ? Following(p).contains(sum) : p.Has("GivenFigure") && p.Value(figure) == p.Value("Suggested" + figure);
         if (!p.Has(figure) || !(isOpened || p.Woke(figure)) || isSuggested) continue;
         p["GivenFigure"] = figure;
         if (isOpened) SuggestPension(p);
@@ -181,29 +188,49 @@ void FindGivenFigure(Row p, const QStringList& goAlong)
 // What the client pays into a fund is his choice, and an annuity that begins at once costs its sum assured.
 bool HasTariff(const plans::TDMPlan& pension) { return pension.traits.sumFromMaturity && pension.traits.vesting.form != plans::Vesting::Start; }
 
-// A premium or an annuity that stands as it is suggested goes along when other terms have another one. Where they have none, it is empty until there
-// is one again. One that was typed otherwise stays, and the save asks about the premium.
+// The sum assured that was found for an annuity.
+void FollowAnnuityWanted(Row p)
+{
+    QStringList following = Following(p);
+    if (p.Woke(sum) || !p.Has(annuity)) following.removeOne(sum);
+    const bool isFound = IsPension(p) && PlanOf(p)->traits.sumFromMaturity && p.Text("GivenFigure") == annuity;
+    if (isFound && p.Woke(sum) && p.Has(sum) && p.Value(sum) == p.Value("Suggested" + sum)) following << sum;
+    p["Following"] = following.join(' ');
+    if (p.Woke(sum) || !following.contains(sum)) return;
+    const std::optional<PlanLine> priced = PricedPension(p, annuity);
+    if (!priced) return;
+    p[sum] = priced->NCO;
+    if (!HasTariff(*PlanOf(p)) && p.Has(premium)) SetOver(p, premium, p.Value(sum));
+}
+
+// Premium and annuity. Where the terms have no price, those that go along are empty until there is one again.
 void RecalcAnnuity(Row p)
 {
-    QStringList asSuggested = p.Text("AsSuggested").split(' ', Qt::SkipEmptyParts);
-    p["AsSuggested"] = QVariant();
-    if (!IsPension(p)) return;
+    if (!IsPension(p)) {
+        p["Following"] = QVariant();
+        return;
+    }
     Refuse(p.Woke("AnnuityOptionInternalNo") && p.Has("AnnuityOptionInternalNo") && !p.Woke("PlanInternalNo") && !p.Has("HolderInternalNo"),
            "Member not not selected");
-    asSuggested.removeIf([&](const QString& figure) { return p.Woke(figure); });
-    const bool costsAnew = HasOtherTerms(p) || p.Woke("ProposalRider"), isPremiumTyped = p.Woke("Premium");
-    QStringList goAlong = asSuggested;
-    if (!costsAnew) goAlong.removeOne("Premium");
-    FindGivenFigure(p, goAlong);
+    FindGivenFigure(p);
     SuggestPension(p);
-    goAlong.removeOne(p.Text("GivenFigure"));
-    for (const QString& figure : goAlong) p[figure] = p.Value("Suggested" + figure);
-    for (const QString figure : {"Premium", "Annuity"})
-        if (!asSuggested.contains(figure) && IsAsSuggested(p, figure)) asSuggested << figure;
-    if (!HasTariff(*PlanOf(p))) asSuggested.removeOne("Premium");
-    p["AsSuggested"] = asSuggested.join(' ');
-    if (costsAnew || isPremiumTyped)
-        p["HasFormerPremium"] = !isPremiumTyped && p.Has("Premium") && HasTariff(*PlanOf(p)) && !asSuggested.contains("Premium");
+    QStringList following = Following(p);
+    const QString lead = following.contains(sum) ? annuity : p.Has(sum) ? sum : p.Text("GivenFigure");
+    std::map<QString, QVariant> figures = FiguresFrom(p, p.Has(sum) ? sum : lead);
+    const bool hasOtherTerms = HasOtherTerms(p) || WokeAny(p, {"ProposalRider", "AnnuityMode", "AnnuityOptionInternalNo"});
+    const bool goesAlong = hasOtherTerms || (!lead.isEmpty() && p.Woke(lead));
+    for (const QString& figure : {premium, annuity}) {
+        const bool isFree = figure == lead || (figure == premium && !HasTariff(*PlanOf(p)));
+        if (isFree || p.Woke(figure)) following.removeOne(figure);
+        if (isFree) continue;
+        // The sum may be the least on sale that pays the annuity, and pay a little more.
+        const bool costsSum = figure == annuity && p.Text("GivenFigure") == annuity && p.Value(sum) == p.Value("Suggested" + sum);
+        if (following.contains(figure)) {
+            if (goesAlong) p[figure] = figures[figure];
+        } else if (p.Has(figure) && (p.Value(figure) == figures[figure] || costsSum))
+            following << figure;
+    }
+    p["Following"] = following.join(' ');
 }
 
 void FollowPremium(Row p)
@@ -214,7 +241,7 @@ void FollowPremium(Row p)
 PlanLine LineForWorking(Row p)
 {
     Refuse(!PlanOf(p), "Please enter Plan No", "PlanInternalNo");
-    return (IsPension(p) && p.Has("GivenFigure") ? PricedPension(p) : std::nullopt).value_or(planLine.Read(p));
+    return (IsPension(p) ? PricedPension(p, p.Text("GivenFigure")) : std::nullopt).value_or(planLine.Read(p));
 }
 }
 
@@ -222,10 +249,12 @@ bool IsPension(Row p) { return PlanOf(p) && lines::IsPension(*PlanOf(p)); }
 
 std::optional<Ask::Objection> ObjectionToPremium(Row p, const PlanLine& line)
 {
-    const std::optional<PlanLine> priced = IsPension(p) && p.Bit("HasFormerPremium") ? lines::Price(line) : std::nullopt;
+    const QStringList columns{"PlanInternalNo", "HolderInternalNo", "BackDating",     "Term",   "PremiumPayingTerm",
+                              "Mode",           "SumAssured",       "AccidentAmount", "Premium"};
+    const bool isNew = p.Lines("ProposalRider").IsChanged() || std::ranges::any_of(columns, [&](const QString& column) { return p.Changed(column); });
+    const std::optional<PlanLine> priced = isNew && IsPension(p) && HasTariff(*PlanOf(p)) && p.Has(sum) ? lines::Price(line) : std::nullopt;
     if (!priced || priced->Premium == line.Premium) return {};
-    return Ask::Objection{"Premium may be wrong",
-                          "For these terms the premium is " + FormatAmount({}, priced->Premium) + ". The one entered is that of the former terms."};
+    return Ask::Objection{"Premium may be wrong", "For this sum assured and these terms the premium is " + FormatAmount({}, priced->Premium) + "."};
 }
 
 void CheckSex(Row p)
@@ -247,11 +276,12 @@ Rules PremiumRules()
     Rules rules{{{"PlanInternalNo", document::date}, OfferPlans}, {{"PlanInternalNo"}, FollowPlan}};
     for (const Rule& rule : lines::OfferRules(planLine)) rules.push_back(rule);
     rules.insert(rules.end(),
-                 {{{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", "Mode", "BackDating"}, FollowSum},
+                 {{ofPremium + ofAnnuity, FollowAnnuityWanted},
+                  {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", "Mode", "BackDating"}, FollowSum},
                   {ofPremium + QStringList{"ProposalRider.SumAssured", "ProposalRider.Premium"}, FollowRiders},
                   {{"PlanInternalNo", "ProposalRider"}, [](Row p) { p["OptionDetail"] = lines::RiderSummary(p.Lines("ProposalRider")); }},
                   {ofPremium + QStringList("ProposalRider"), RecalcPremium},
-                  {ofPremium + QStringList{"ProposalRider", "Premium", "Annuity", "AnnuityMode", "AnnuityOptionInternalNo"}, RecalcAnnuity},
+                  {ofPremium + ofAnnuity + QStringList{"ProposalRider", "Premium"}, RecalcAnnuity},
                   {{"Premium", "SuggestedPremium"}, FollowPremium}});
     return rules;
 }

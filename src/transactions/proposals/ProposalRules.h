@@ -26,7 +26,7 @@ Rules PremiumRules();
 bool IsPension(Row proposal);
 void CheckSex(Row proposal);
 void CheckModeAndTerm(Row proposal);
-// The premium of a pension was typed before its terms changed, and isn't that of its sum assured.
+// The premium of a pension, or what it depends on, is new, and it isn't what the sum assured costs.
 std::optional<Ask::Objection> ObjectionToPremium(Row proposal, const lines::PlanLine& line);
 void AskPlanOptions(Row proposal, Screens& screens);
 void EditRiders(Row proposal, Screens& screens);

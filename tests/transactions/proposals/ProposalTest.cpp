@@ -136,8 +136,8 @@ TEST_P(Proposals, OfAPensionBuyWhatItsPolicyDoes)
             Fill(proposal, {{"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {given, amount}});
             const Row held = Begin(policy, {{"Date", Today()}, {"HolderInternalNo", client}, {"PlanInternalNo", plan}, {"Term", 19}});
             Fill(policy, {{"PremiumPayiTerm", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", option}, {"AnnuityMode", "Y"}, {given, amount}});
-            EXPECT_GT(p.Amount("SuggestedNCO"), 0);
-            EXPECT_EQ(p.Amount("SuggestedNCO"), held.Amount("SumAssured"));
+            EXPECT_GT(p.Amount("SuggestedSumAssured"), 0);
+            EXPECT_EQ(p.Amount("SuggestedSumAssured"), held.Amount("SumAssured"));
             EXPECT_EQ(Texts(p, {"SuggestedPremium", "SuggestedAnnuity"}), Texts(held, {"SuggestedPremium", "SuggestedAnnuity"}));
             EXPECT_EQ(p.Amount("AccidentAmount"), p.Amount("SumAssured"));
         }
@@ -147,7 +147,7 @@ TEST_P(Proposals, OfAPensionBuyWhatItsPolicyDoes)
 TEST_P(Proposals, OfAPensionSpendTheWholePremiumWhateverSumWasTriedBefore)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const QStringList suggested{"SuggestedNCO", "SuggestedPremium", "SuggestedAnnuity"};
+    const QStringList suggested{"SuggestedSumAssured", "SuggestedPremium", "SuggestedAnnuity"};
     for (const int plan : {818, 812, 169})
         for (const int premium : {5'000, 14'300, 60'000}) {
             QStringList results;
@@ -158,7 +158,7 @@ TEST_P(Proposals, OfAPensionSpendTheWholePremiumWhateverSumWasTriedBefore)
                 Fill(proposal, {{"SumAssured", tried}, {"Premium", premium}});
                 results << Texts(p, suggested);
                 EXPECT_NEAR(p.Amount("SuggestedPremium").ToDouble(), premium, 300) << plan;
-                p["SumAssured"] = p.Value("SuggestedNCO");
+                p["SumAssured"] = p.Value("SuggestedSumAssured");
                 results << Texts(p, suggested);
             }
             results.removeDuplicates();
@@ -189,7 +189,7 @@ TEST_P(Proposals, AnAnnuityThatBeginsAtOnceHasOnePriceAsItsPolicyHas)
 TEST_P(Proposals, APensionIsSuggestedAlikeOnceItsFiguresAreTypedAndWhenItIsReopened)
 {
     sample::LoadTariffOfEveryPlan(*db);
-    const QStringList suggested{"SuggestedNCO", "SuggestedPremium", "SuggestedAnnuity"};
+    const QStringList suggested{"SuggestedSumAssured", "SuggestedPremium", "SuggestedAnnuity"};
     for (const int plan : {136, 189, 818}) {
         SCOPED_TRACE(plan);
         Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"FatherName", "A"}, {"PlanInternalNo", plan}});
@@ -200,7 +200,7 @@ TEST_P(Proposals, APensionIsSuggestedAlikeOnceItsFiguresAreTypedAndWhenItIsReope
         Fill(proposal, {{"Premium", p.Value("SuggestedPremium")}, {"Annuity", p.Value("SuggestedAnnuity")}});
         EXPECT_EQ(Texts(p, suggested), ofSum);
         Fill(proposal, {{"SumAssured", {}}});
-        EXPECT_TRUE(p.Has("SuggestedNCO")) << "from the premium";
+        EXPECT_TRUE(p.Has("SuggestedSumAssured")) << "from the premium";
         Fill(proposal, {{"SumAssured", 5'00'000}, {"Annuity", {}}, {"Premium", 14'300}});
         const QString ofPremium = Texts(p, suggested);
         EXPECT_NE(ofPremium, ofSum);
@@ -250,7 +250,7 @@ TEST_P(Proposals, OfAPensionCostAndPayWhatTheirTermsDo)
                 change();
                 EXPECT_EQ(p.Amount("Premium"), 15'000);
                 EXPECT_EQ(Save(proposal), "");
-                EXPECT_EQ(answers.said.join('\n').contains("Premium may be wrong"), QString(column) != "AnnuityMode");
+                EXPECT_EQ(answers.said.join('\n').contains("Premium may be wrong"), !isStored || QString(column) != "AnnuityMode");
             }
 }
 
