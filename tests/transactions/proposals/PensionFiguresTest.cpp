@@ -82,10 +82,10 @@ TEST_P(PensionFigures, AreThoseOfTheRightTermsHoweverTheyWereTyped)
         }
         // No premium changes the sum assured. It goes along with that if it was what it costs, and else the save asks.
         const Row p = proposal->Set().Current();
+        const bool isAsked = p.Value("Premium") != p.Value("SuggestedPremium");
         answers.said.clear();
         Save(*proposal);
-        EXPECT_TRUE(p.Value("Premium") == p.Value("SuggestedPremium") || answers.said.join('\n').contains("Premium may be wrong"))
-            << qPrintable(inTheEnd + " for " + atFirst);
+        EXPECT_EQ(answers.said.join('\n').contains("Premium may be wrong"), isAsked) << qPrintable(inTheEnd + " for " + atFirst);
     }
 }
 
