@@ -101,8 +101,8 @@ protected:
             {"MISHRA", "MISRA"},   {"LATHA", "LATA"},    {"SHANTHI", "SANTHI"}, {"BINDHU", "BINDU"},  {"MATHEW", "MATHEWS"},    {"SHINDE", "SINDE"},
             {"H NO ", "H.NO."},    {"DOOR NO ", "NO "},  {"FLAT NO ", "FLAT "}, {"NAGAR", "NGR"},     {"STREET", "ST"},         {"SOCIETY", "SOC"},
             {"VILL ", "VILLAGE "}, {"AT POST ", "A/P "}, {"PO ", "POST "}};
-        for (const auto& [usual, other] : spellings)
-            if (dice.Chance(15)) text.replace(usual, other);
+        for (const auto& [one, other] : spellings)
+            if (dice.Chance(15)) text.replace(one, other);
         return text;
     }
     QString Name(const Person& one, const QString& way)
@@ -121,7 +121,7 @@ protected:
         }
         return name.simplified();
     }
-    // New policies, up to `most` of each.
+    // New policies, `least` to `most` of each person.
     std::vector<DataLine> Sell(const Region& place, int least, int most, bool knowsBirthDates)
     {
         std::vector<DataLine> sold;
@@ -153,7 +153,7 @@ protected:
             SaveImport(book);
         }
     }
-    // All clients with their policies, up to that number.
+    // The holders of the first policies.
     static QStringList Clients(size_t policies)
     {
         return RowsOf(Db(), "select PolicyNo, MemberInternalNo, FamilyInternalNo, Member.Name, Sex, BirthDate from PolicyProposal join Member on "
@@ -200,6 +200,7 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 Import(lines);
                 EXPECT_EQ(Joined(lines), QStringList()) << "one file";
                 QStringList before = Clients(lines.size());
+                EXPECT_EQ(size_t(before.size()), lines.size());
                 Import(lines);
                 EXPECT_EQ(Clients(lines.size()), before) << "the same file again";
                 Import(lines, lines.size() / 2 + 1);
@@ -211,7 +212,7 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 lines.insert(lines.end(), later.begin(), later.end());
                 EXPECT_EQ(Joined(lines), QStringList()) << "small files after it";
 
-                // The agent puts names and birth dates right. The next file has another policy of each, written as his first one was.
+                // The agent puts names and birth dates right. The next file has new policies, each written as an older one of its holder.
                 for (QSqlQuery row = Db().Run("select MemberInternalNo, Name, BirthDate from Member"); row.next();) {
                     const QStringList words = row.value(1).toString().split(' ');
                     if (dice.Chance(20))
