@@ -153,6 +153,16 @@ void FollowLaterPremium(Row policy, const plans::TPolicyDetail& before, const pl
     if (const Money later = plan->CalcPremiumWithWorking(now, years[1]); later > 0) policy["Premium2"] = later;
 }
 
+// Whether the premium is that of a policy with this accident cover, and not with the stored one. Nothing else tells what the paper has: a client may
+// have chosen no cover, and the new birth date may be the wrong one.
+bool IsPaidFor(const plans::TPolicyDetail& policy, Money storedCover)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
+    plans::TPolicyDetail stored = policy;
+    stored.AccidentAmount = storedCover;
+    return plan && plan->CalcPremiumWithWorking(policy) == policy.Premium && plan->CalcPremiumWithWorking(stored) != policy.Premium;
+}
+
 // A policy for life ends at a certain age, and a child's risk begins at one. So do riders and accident cover. What a conversion has set stays.
 void FollowBirthDate(Database& db, Row member)
 {
@@ -183,6 +193,7 @@ void FollowBirthDate(Database& db, Row member)
             rider["PremiumPayingTerm"] = right.Riders[i++].RiderPremiumPayingTerm;
             if (rider.IsChanged()) changed.insert(key);
         }
+        if (right.AccidentAmount != sold.AccidentAmount && !IsPaidFor(right, sold.AccidentAmount)) right.AccidentAmount = sold.AccidentAmount;
         if (!converted.contains(key)) {
             FollowLaterPremium(policy, sold, right);
             if (right.AccidentAmount != sold.AccidentAmount) policy["AccidentAmount"] = right.AccidentAmount;

@@ -605,22 +605,45 @@ TEST_P(PolicyEntry, APolicyThatBeganWhileItsHolderWasAMinorLosesItsAccidentCover
     EXPECT_EQ(dated({2015, 7, 10}), 1'00'000);
 }
 
-TEST_P(PolicyEntry, AccidentCoverFollowsABirthDateThatMakesItsHolderAMinorOrAnAdult)
+// A right birth date that is mistyped and put right again leaves the policy as its paper has it.
+TEST_P(PolicyEntry, AccidentCoverFollowsABirthDateThatMakesItsHolderAMinorOrAnAdultIfThePremiumSaysSo)
 {
-    EntityModule module(*db, Policy());
-    Enter(module, "958999001", {2016, 12, 26});
-    module.FormSave();
-    const auto coverIfBorn = [&](QDate day) {
+    db->Run("update BasicPremium set Age = 16 where Age = 50");    // a child's rate
+    plans::ForgetTariff();
+    const QDate adult(1991, 6, 10), minor(2001, 6, 10);
+    const auto isBorn = [&](QDate day) {
         EntityModule member(*db, Member());
         member.FormShowRecord(client);
         member.Set().Current()["BirthDate"] = day;
         member.FormSave();
-        return db->Int("select AccidentAmount from PolicyProposal");
     };
-    EXPECT_EQ(coverIfBorn({2001, 6, 10}), 0);
-    EXPECT_EQ(coverIfBorn({1991, 6, 10}), 2'00'000);
-    db->Run("update PolicyProposal set AccidentAmount = 100000");    // as its paper has it
-    EXPECT_EQ(coverIfBorn({1986, 6, 10}), 1'00'000);
+    EntityModule module(*db, Policy());
+    const auto premiumOf = [&](QDate born, int cover) {
+        isBorn(born);
+        Enter(module, "958999001", {2016, 12, 26});
+        module.Set().Current()["AccidentAmount"] = cover;
+        return module.Set().Current().Amount("Premium");
+    };
+    const Money ofMinor = premiumOf(minor, 0), without = premiumOf(adult, 0), withCover = premiumOf(adult, 2'00'000);
+    module.FormSave();
+
+    const struct {
+        QDate before, now;
+        int cover;
+        Money premium;
+        int expected;
+    } cases[]{{minor, adult, 0, withCover, 2'00'000},
+              {minor, adult, 0, without, 0},
+              {minor, adult, 1'00'000, withCover, 1'00'000},
+              {adult, minor, 2'00'000, ofMinor, 0},
+              {adult, minor, 2'00'000, withCover, 2'00'000}};
+    for (const auto& [before, now, cover, premium, expected] : cases) {
+        isBorn(before);
+        db->Run("update PolicyProposal set AccidentAmount = :cover, Premium = :premium",
+                {{"cover", cover}, {"premium", QVariant::fromValue(premium)}});
+        isBorn(now);
+        EXPECT_EQ(db->Int("select AccidentAmount from PolicyProposal"), expected) << now.year() << ", " << cover;
+    }
 }
 
 // Noticed only once its premiums were paid: the policy was entered for a namesake.
