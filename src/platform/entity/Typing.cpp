@@ -371,9 +371,12 @@ bool EntityModule::Typing::EnterAnew(std::vector<Entry> again)
                 entry.row.In().AddAnew(entry.row);
             else if (entry.column.isEmpty())
                 entry.row.In().Remove(entry.row);
-            else if (const QVariant suggested = entry.isSuggested ? entry.Suggestion() : QVariant(); !suggested.isNull())
-                entry.row[entry.column] = suggested;    // He has only taken over what was suggested for a slip.
-            else
+            else if (entry.isSuggested && !entry.Suggestion().isNull()) {
+                // He has only taken over what was suggested for a slip. What stood there before it must not lead to the suggestion.
+                entry.row[entry.column] = QVariant();
+                const QVariant suggested = entry.Suggestion();
+                entry.row[entry.column] = suggested.isNull() ? entry.value : suggested;
+            } else
                 entry.row[entry.column] = entry.value;
         } catch (const ConnectionLost&) {
             lost = std::current_exception();

@@ -89,6 +89,23 @@ TEST_P(PensionFigures, AreThoseOfTheRightTermsHoweverTheyWereTyped)
     }
 }
 
+// The premium of the other sum was taken over as suggested. What was typed before that sum was tried leads no more.
+TEST_P(PensionFigures, ASumThatWasOnlyTriedLeavesThePremiumOfTheRightOne)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto proposal = MakeModule(*db, Proposal());
+    for (const int plan : {818, 169, 148}) {
+        const Values terms{{"Term", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", 0}, {"AnnuityMode", "Y"}};
+        const Row p = Type(*proposal, plan, terms, boxes, 5'00'000, nullptr);
+        const QString right = Texts(p, boxes);
+        Fill(*proposal, {{"Premium", 15'000}, {"SumAssured", 6'00'000}});
+        p["Premium"] = p.Value("SuggestedPremium");
+        EXPECT_NE(Texts(p, boxes), right);
+        p["SumAssured"] = 5'00'000;
+        EXPECT_EQ(Texts(p, boxes), right) << plan;
+    }
+}
+
 // An annuity that nobody has typed is filled in, and an extra premium buys no more of it.
 TEST_P(PensionFigures, OfAProposalAreThoseOfItsPolicyAndOfTheDialogOfThat)
 {
