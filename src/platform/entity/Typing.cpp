@@ -213,6 +213,9 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     const Entry former = typed.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
     NameAnew(later, entry);
+    // A field that is only emptied puts no slip right, so what was taken over from its suggestions stays.
+    if (entry.value.isNull())
+        for (Entry& e : later) e.isSuggested = false;
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
     // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import.
     if (isBack && !entity.HasRecord()) {

@@ -106,6 +106,24 @@ TEST_P(PensionFigures, ASumThatWasOnlyTriedLeavesThePremiumOfTheRightOne)
     }
 }
 
+// The sum was found for the figure that is emptied, while another one had been tried before.
+TEST_P(PensionFigures, TheSumStaysOnceTheFigureThatItWasFoundForIsEmptied)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto proposal = MakeModule(*db, Proposal());
+    for (const int plan : {818, 169, 148})
+        for (const auto& [tried, given] : {std::pair("Annuity", "Premium"), {"Premium", "Annuity"}}) {
+            const Row p =
+                Type(*proposal, plan, {{"Term", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", 0}, {"AnnuityMode", "Y"}}, boxes, 5'00'000, nullptr);
+            Fill(*proposal, {{"SumAssured", {}}, {"Premium", {}}, {"Annuity", {}}, {tried, 30'000}, {given, 20'000}});
+            p["SumAssured"] = p.Value("SuggestedSumAssured");
+            const Money found = p.Amount("SumAssured");
+            EXPECT_GT(found, 0);
+            p[given] = QVariant();
+            EXPECT_EQ(p.Amount("SumAssured"), found) << plan << ' ' << given;
+        }
+}
+
 // An annuity that nobody has typed is filled in, and an extra premium buys no more of it.
 TEST_P(PensionFigures, OfAProposalAreThoseOfItsPolicyAndOfTheDialogOfThat)
 {
