@@ -213,6 +213,9 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     const Entry former = typed.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
     NameAnew(later, entry);
+    // A field that is only emptied puts no slip right, so what was taken over from its suggestions stays.
+    if (entry.value.isNull())
+        for (Entry& e : later) e.isSuggested = false;
     const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
     // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import.
     if (isBack && !entity.HasRecord()) {
@@ -371,9 +374,12 @@ bool EntityModule::Typing::EnterAnew(std::vector<Entry> again)
                 entry.row.In().AddAnew(entry.row);
             else if (entry.column.isEmpty())
                 entry.row.In().Remove(entry.row);
-            else if (const QVariant suggested = entry.isSuggested ? entry.Suggestion() : QVariant(); !suggested.isNull())
-                entry.row[entry.column] = suggested;    // He has only taken over what was suggested for a slip.
-            else
+            else if (entry.isSuggested && !entry.Suggestion().isNull()) {
+                // He has only taken over what was suggested for a slip. What stood there before it must not lead to the suggestion.
+                entry.row[entry.column] = QVariant();
+                const QVariant suggested = entry.Suggestion();
+                entry.row[entry.column] = suggested.isNull() ? entry.value : suggested;
+            } else
                 entry.row[entry.column] = entry.value;
         } catch (const ConnectionLost&) {
             lost = std::current_exception();

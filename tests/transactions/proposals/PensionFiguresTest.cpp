@@ -89,6 +89,41 @@ TEST_P(PensionFigures, AreThoseOfTheRightTermsHoweverTheyWereTyped)
     }
 }
 
+// The premium of the other sum was taken over as suggested. What was typed before that sum was tried leads no more.
+TEST_P(PensionFigures, ASumThatWasOnlyTriedLeavesThePremiumOfTheRightOne)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto proposal = MakeModule(*db, Proposal());
+    for (const int plan : {818, 169, 148}) {
+        const Values terms{{"Term", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", 0}, {"AnnuityMode", "Y"}};
+        const Row p = Type(*proposal, plan, terms, boxes, 5'00'000, nullptr);
+        const QString right = Texts(p, boxes);
+        Fill(*proposal, {{"Premium", 15'000}, {"SumAssured", 6'00'000}});
+        p["Premium"] = p.Value("SuggestedPremium");
+        EXPECT_NE(Texts(p, boxes), right);
+        p["SumAssured"] = 5'00'000;
+        EXPECT_EQ(Texts(p, boxes), right) << plan;
+    }
+}
+
+// The sum was found for the figure that is emptied, while another one had been tried before.
+TEST_P(PensionFigures, TheSumStaysOnceTheFigureThatItWasFoundForIsEmptied)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto proposal = MakeModule(*db, Proposal());
+    for (const int plan : {818, 169, 148})
+        for (const auto& [tried, given] : {std::pair("Annuity", "Premium"), {"Premium", "Annuity"}}) {
+            const Row p =
+                Type(*proposal, plan, {{"Term", 19}, {"Mode", "Y"}, {"AnnuityOptionInternalNo", 0}, {"AnnuityMode", "Y"}}, boxes, 5'00'000, nullptr);
+            Fill(*proposal, {{"SumAssured", {}}, {"Premium", {}}, {"Annuity", {}}, {tried, 30'000}, {given, 20'000}});
+            p["SumAssured"] = p.Value("SuggestedSumAssured");
+            const Money found = p.Amount("SumAssured");
+            EXPECT_GT(found, 0);
+            p[given] = QVariant();
+            EXPECT_EQ(p.Amount("SumAssured"), found) << plan << ' ' << given;
+        }
+}
+
 // An annuity that nobody has typed is filled in, and an extra premium buys no more of it.
 TEST_P(PensionFigures, OfAProposalAreThoseOfItsPolicyAndOfTheDialogOfThat)
 {
