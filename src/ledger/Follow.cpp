@@ -53,7 +53,7 @@ void FollowDeposit(Database& db, Row deposit)
                wasReturned = !deposit.Before("BounceDate").isNull();
     if (!isMoved && isReturned == wasReturned) return;
     const QString latest = "(select max(later.PremiumDepositInternalNo) from PremiumDeposit as later where later.PolicyPropInternalNo = :policy "
-                           "and later.DepositType = 'P' and later.BounceDate is null and later.PremiumDepositInternalNo > :deposit)";
+                           "and later.DepositType = 'P' and later.PremiumDepositInternalNo > :deposit)";
     db.Run("update PremiumDeposit set ReturnedAfter = " + (isReturned && !isMoved ? latest : "null") +
                " where PremiumDepositInternalNo = :deposit and PolicyPropInternalNo = :policy",
            {{"deposit", deposit.Value("PremiumDepositInternalNo")}, {"policy", deposit.Value("PolicyPropInternalNo")}});

@@ -784,6 +784,32 @@ TEST_P(Deposits, PaidAgainCostTheLateFeeOfPremiumsThatWereNeverPaid)
     }
 }
 
+// Two cheques of one client come back, but one of them belonged to another.
+TEST_P(Deposits, WhoseReturnWasAMistakeStillPaidTheirOwnPremiums)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    const auto comesBack = [&](int key, const QVariant& day) {
+        deposit.FormShowRecord(key);
+        deposit.Set().Current()["BounceDate"] = day;
+        deposit.FormSave();
+    };
+    const QDate day(2026, 12, 22);
+    QStringList owed;
+    for (const bool isMistaken : {false, true}) {
+        const int policy = AddPolicy({2026, 7, 28}, "E", {2016, 11, 28});
+        Pay(deposit, policy, {2026, 12, 1}, 3);
+        const int first = deposit.Key().toInt();
+        Pay(deposit, policy, {2026, 12, 10}, 1);
+        const int second = deposit.Key().toInt();
+        if (isMistaken) comesBack(second, day);
+        comesBack(first, day);
+        if (isMistaken) comesBack(second, QVariant());
+        Begin(deposit, policy)["NoOfInstallment"] = 3;
+        owed << Amounts(deposit.Set().Current());
+    }
+    EXPECT_EQ(owed[1], owed[0]);
+}
+
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
 TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
 {
