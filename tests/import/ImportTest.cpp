@@ -1472,6 +1472,9 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
 
     const QStringList lines = TextOf({{.policyNo = "1", .holder = "A", .status = 72}, {.policyNo = "2", .holder = "B", .status = 22}});
     EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.excludedStatuses = {72}}).policies.size(), 1u);
+    const QStringList unreadable = TextOf({{.policyNo = "1", .holder = "A", .plan = 999, .status = 72}});
+    EXPECT_EQ(Analyse(unreadable, Layout::BuiltIn()).errors.size(), 1);
+    EXPECT_EQ(Analyse(unreadable, Layout::BuiltIn(), {.excludedStatuses = {72}}).errors, QStringList()) << "nobody wants it";
     EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.commencedAfter = {2015, 3, 15}}).policies.size(), 0u);
     EXPECT_EQ(Analyse(lines, Layout::BuiltIn(), {.commencedAfter = {2015, 3, 14}}).policies.size(), 2u);
     answers.cancelAt = 50;

@@ -68,7 +68,7 @@ int RowAt(const QTextTable& table, int position)
     return position < table.firstPosition() || position > table.lastPosition() ? -1 : table.cellAt(position).row();
 }
 
-// What a letter tells of a policy rather than of its holder or the day.
+// What a letter tells of a policy rather than of its holder, its agency or the day.
 struct PolicyFields {
     QStringList known, typed;
 };
@@ -78,8 +78,9 @@ PolicyFields PolicyFieldsOf(const Template& letter)
     if (!letter.isPolicyLetter) return {};
     PolicyFields fields{.typed = FillInNames(letter)};
     // A letter to all clients knows nothing of policies and would take these fields for blanks, too.
+    const QStringList others = fields.typed + QStringList{"AgencyCode", "DOCode", "BranchNo"};
     for (const QString& tag : FillInNames({letter.name, letter.body, letter.letterHeadType, false}))
-        if (!fields.typed.contains(tag, Qt::CaseInsensitive)) fields.known << tag;
+        if (!others.contains(tag, Qt::CaseInsensitive)) fields.known << tag;
     return fields;
 }
 
@@ -88,7 +89,8 @@ struct PolicyList {
     QTextTable* table;
     int first;    // The row of the first policy, below the heading if there is one.
     int alike;    // The number of rows with the same merge items, from the first on.
-    // For each row, whether it can go: it has these items, too, or no words at all. Other rows stand beneath the list, as a total does.
+    // For each row, whether it can go: it has these items, too, or no words at all, or tells of one policy where several are listed. Other rows stand
+    // beneath the list, as a total does.
     std::vector<bool> isSpare;
 };
 
@@ -104,7 +106,7 @@ bool HasWords(const QTextDocument& letter, const QTextTable& table, int row)
 
 // A table lists the policies if the row below its heading tells of a policy, and no other row tells anything else of it. Otherwise each row may hold
 // another particular of one policy, and the table stays as it is.
-std::vector<PolicyList> PolicyLists(const QTextDocument& letter, const PolicyFields& fields)
+std::vector<PolicyList> PolicyLists(const QTextDocument& letter, const PolicyFields& fields, int policies)
 {
     const std::vector<print::MergeItem> items = print::MergeItemsOf(letter);
     std::vector<PolicyList> lists;
@@ -121,10 +123,16 @@ std::vector<PolicyList> PolicyLists(const QTextDocument& letter, const PolicyFie
         std::vector<QStringList> told = toldBy(fields.known);
         if (std::ranges::all_of(told, &QStringList::isEmpty)) told = toldBy(fields.typed);
         const QStringList model = told[1];
-        if (model.isEmpty() || std::ranges::any_of(told, [&](const QStringList& row) { return !row.isEmpty() && row != model; })) continue;
+        const auto tellsNoMore = [&](const QStringList& row) {
+            return std::ranges::all_of(row, [&](const QString& tag) { return model.contains(tag); });
+        };
+        if (model.isEmpty() || !std::ranges::all_of(told, tellsNoMore)) continue;
         PolicyList list{table, told[0] == model ? 0 : 1, 0, {}};
         while (list.first + list.alike < table->rows() && told[size_t(list.first + list.alike)] == model) ++list.alike;
-        for (int row = 0; row < table->rows(); ++row) list.isSpare.push_back(told[size_t(row)] == model || !HasWords(letter, *table, row));
+        for (int row = 0; row < table->rows(); ++row) {
+            const QStringList& own = told[size_t(row)];
+            list.isSpare.push_back(own == model || (policies > 1 && !own.isEmpty()) || !HasWords(letter, *table, row));
+        }
         lists.push_back(list);
     }
     return lists;
@@ -167,7 +175,7 @@ print::RichText MergeItems(const QTextDocument& text, const std::vector<Row>& ro
 {
     const print::RichText letter(text.clone());
     letter->setUndoRedoEnabled(false);
-    const std::vector<PolicyList> lists = PolicyLists(*letter, fields);
+    const std::vector<PolicyList> lists = PolicyLists(*letter, fields, int(rows.size()));
     for (const PolicyList& list : lists) Resize(list, int(rows.size()));
     const std::vector<print::MergeItem> items = print::MergeItemsOf(*letter);
     for (auto item = items.rbegin(); item != items.rend(); ++item) {

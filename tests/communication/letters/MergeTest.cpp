@@ -164,10 +164,13 @@ TEST_P(Merging, OnlyARowThatIsAlikeForEachPolicyIsRepeated)
         {"No|Day;{PolicyNo}|{Day};Total|{Place}", "No|Day;1|Monday 1;Total|Home 1", "No|Day;1|Monday 1;2|Monday 2;3|Monday 3;Total|Home 1"},
         {"{PrintName}|;{PolicyNo}|{Nominee};|;As on|{CurrentDate}", "Same|;1|Asha;As on|26/12/2026", "Same|;1|Asha;2|Bina;3|Chitra;As on|26/12/2026"},
         {"{PolicyNo}|{Nominee};{policyno}|{Nominee}", "1|Asha", "1|Asha;2|Bina;3|Chitra"},
+        {"No|Nominee;{PolicyNo}|{Nominee};Ask for|{Nominee}", "No|Nominee;1|Asha;Ask for|Asha", "No|Nominee;1|Asha;2|Bina;3|Chitra"},
+        {"By|{DOCode};{PolicyNo}|{Nominee}", "By|0123A;1|Asha", "By|0123A;1|Asha;2|Bina;3|Chitra"},
         {"Day|Place;{Day}|{Place}", "Day|Place;Monday 1|Home 1", "Day|Place;Monday 1|Home 1;Monday 2|Home 2;Monday 3|Home 3"},
     };
     Trying([&] {
         db.Run("update Member set PrintName = 'Same' where MemberInternalNo = 1");
+        db.Run("update Agency set DOCode = '0123A'");
         QVariantList keys;
         Blanks blanks;
         for (const char* nominee : {"Asha", "Bina", "Chitra"}) {

@@ -144,11 +144,11 @@ protected:
         return sold;
     }
 
-    static void Import(const std::vector<DataLine>& lines, size_t size = 1000)
+    static void Import(const std::vector<DataLine>& lines, size_t size = 1000, const FileOptions& options = {})
     {
         for (size_t from = 0; from < lines.size(); from += size) {
             const auto begin = lines.begin() + long(from);
-            const WorkBook book = Analyse(TextOf({begin, begin + long(std::min(size, lines.size() - from))}), Layout::BuiltIn());
+            const WorkBook book = Analyse(TextOf({begin, begin + long(std::min(size, lines.size() - from))}), Layout::BuiltIn(), options);
             EXPECT_EQ(book.errors, QStringList());
             SaveImport(book);
         }
@@ -230,7 +230,10 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                     holders.push_back(holders[policy]);
                     lines.back().policyNo = QString::number(first + lines.size() - 1);
                 }
-                Import(lines);
+                // The settings may leave out the older ones, such as those that have matured.
+                if (dice.Chance(50))
+                    for (size_t policy = 0; policy < known; ++policy) lines[policy].status = 72;
+                Import(lines, 1000, {.excludedStatuses = {72}});
                 EXPECT_EQ(Clients(known), before) << "after corrections";
                 if (knowsBirthDates) {
                     EXPECT_EQ(Db().Int("select count(*) from Member"), members) << "after corrections, somebody became a second client";
