@@ -429,7 +429,7 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1"), QStringList("11"));
 }
 
-// Two premiums were paid before the cheque for the first one came back, and that one again after it.
+// Two premiums were paid before the cheque for the first one came back, and that one again after it. Then the second of the two came back.
 TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
 {
     const auto add = [&](const char* type, int key, QDate date) {
@@ -452,7 +452,7 @@ TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
     const struct {
         int key;
         QDate date, returned;
-    } deposits[]{{11, {2020, 1, 1}, {2020, 3, 9}}, {12, {2020, 2, 1}, {}}, {13, {2020, 3, 1}, {}}, {14, {2020, 3, 12}, {2020, 3, 20}}};
+    } deposits[]{{11, {2020, 1, 1}, {2020, 3, 9}}, {12, {2020, 2, 1}, {}}, {13, {2020, 3, 1}, {2020, 3, 15}}, {14, {2020, 3, 12}, {2020, 3, 20}}};
     for (const auto& [key, date, returned] : deposits) {
         add("PDP", key, date);
         Put(*db, "PremiumDeposit",
@@ -466,7 +466,7 @@ TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
     SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo, ReturnedAfter from PremiumDeposit where ReturnedAfter is not null"),
-              QStringList("11|13"));
+              QStringList({"11|13", "13|14"}));
 }
 
 // Books have what came with any version before, as it was or as the user has changed it.
