@@ -44,6 +44,28 @@ protected:
                                              : file);
             }
     }
+    // Policy 10 of member 1, and what was paid on it.
+    void PutPolicy(QDate begun, Values terms)
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 10}, {"No", 10}, {"Type", "POL"}, {"Date", begun}});
+        terms.insert(terms.end(), {{"PolicyPropInternalNo", 10},
+                                   {"PolicyNo", "1"},
+                                   {"PlanInternalNo", 14},
+                                   {"AgencyInternalNo", 1},
+                                   {"HolderInternalNo", 1},
+                                   {"Term", 20},
+                                   {"PremiumPayiTerm", 20},
+                                   {"SumAssured", 100'000}});
+        Put(*db, "PolicyProposal", terms);
+    }
+    void PutDeposit(int key, QDate date, Values more)
+    {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", "PDP"}, {"Date", date}});
+        more.insert(
+            more.end(),
+            {{"PremiumDepositInternalNo", key}, {"PremiumDepositDetailInternalNo", key}, {"PolicyPropInternalNo", 10}, {"NoOfInstallment", 1}});
+        Put(*db, "PremiumDeposit", more);
+    }
     // The tool carries those of the newest steps with it.
     QStringList FilesToShip(const Step& step)
     {
@@ -391,34 +413,10 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
 {
     const QDate begun = QDate::currentDate().addMonths(-123), imported = QDate::currentDate().addMonths(-5);
     for (const int member : {1, 2}) Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", "Life"}, {"PrintName", "Life"}, {"Age", 41}});
-    const auto add = [&](const char* type, int key, QDate date) {
-        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", date}});
-    };
-    add("POL", 10, begun);
-    Put(*db, "PolicyProposal",
-        {{"PolicyPropInternalNo", 10},
-         {"PolicyNo", "1"},
-         {"PlanInternalNo", 14},
-         {"AgencyInternalNo", 1},
-         {"HolderInternalNo", 1},
-         {"Term", 20},
-         {"PremiumPayiTerm", 20},
-         {"Mode", "Y"},
-         {"SumAssured", 100'000},
-         {"Premium", 5'000},
-         {"FupUpdatedOn", imported},
-         {"LastUnPaidPremium", begun.addYears(8)}});
+    PutPolicy(begun, {{"Mode", "Y"}, {"Premium", 5'000}, {"FupUpdatedOn", imported}, {"LastUnPaidPremium", begun.addYears(8)}});
     for (const auto& [key, date, receipt] :
-         {std::tuple{11, imported, QVariant()}, {12, imported, QVariant("R1")}, {13, imported.addDays(1), QVariant()}}) {
-        add("PDP", key, date);
-        Put(*db, "PremiumDeposit",
-            {{"PremiumDepositInternalNo", key},
-             {"PremiumDepositDetailInternalNo", key},
-             {"PolicyPropInternalNo", 10},
-             {"NoOfInstallment", 1},
-             {"PremiumAmount", 5'000},
-             {"ReceiptNo", receipt}});
-    }
+         {std::tuple{11, imported, QVariant()}, {12, imported, QVariant("R1")}, {13, imported.addDays(1), QVariant()}})
+        PutDeposit(key, date, {{"PremiumAmount", 5'000}, {"ReceiptNo", receipt}});
     db->Execute("alter table Member drop column AssumedBirthDate");
     db->Execute("alter table PremiumDeposit drop column PaidWhenDue");
     SetBack(AllSteps().back().version.ToText());
@@ -432,36 +430,13 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
 // Two premiums were paid before the cheque for the first one came back, and that one again after it. Then the second of the two came back.
 TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
 {
-    const auto add = [&](const char* type, int key, QDate date) {
-        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", date}});
-    };
-    add("POL", 10, {2019, 1, 1});
     Put(*db, "Member", {{"MemberInternalNo", 1}, {"Name", "Life"}, {"PrintName", "Life"}});
-    Put(*db, "PolicyProposal",
-        {{"PolicyPropInternalNo", 10},
-         {"PolicyNo", "1"},
-         {"PlanInternalNo", 14},
-         {"AgencyInternalNo", 1},
-         {"HolderInternalNo", 1},
-         {"Term", 20},
-         {"PremiumPayiTerm", 20},
-         {"Mode", "M"},
-         {"SumAssured", 100'000},
-         {"Premium", 500},
-         {"LastUnPaidPremium", QDate(2020, 1, 1)}});
+    PutPolicy({2019, 1, 1}, {{"Mode", "M"}, {"Premium", 500}, {"LastUnPaidPremium", QDate(2020, 1, 1)}});
     const struct {
         int key;
         QDate date, returned;
     } deposits[]{{11, {2020, 1, 1}, {2020, 3, 9}}, {12, {2020, 2, 1}, {}}, {13, {2020, 3, 1}, {2020, 3, 15}}, {14, {2020, 3, 12}, {2020, 3, 20}}};
-    for (const auto& [key, date, returned] : deposits) {
-        add("PDP", key, date);
-        Put(*db, "PremiumDeposit",
-            {{"PremiumDepositInternalNo", key},
-             {"PremiumDepositDetailInternalNo", key},
-             {"PolicyPropInternalNo", 10},
-             {"NoOfInstallment", 1},
-             {"BounceDate", returned.isValid() ? QVariant(returned) : QVariant()}});
-    }
+    for (const auto& [key, date, returned] : deposits) PutDeposit(key, date, {{"BounceDate", returned.isValid() ? QVariant(returned) : QVariant()}});
     db->Execute("alter table PremiumDeposit drop column ReturnedAfter");
     SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");

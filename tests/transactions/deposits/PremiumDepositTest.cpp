@@ -713,47 +713,21 @@ TEST_P(Deposits, StayWhereLaterOnesWouldPayPremiumsOfAnotherPrice)
 TEST_P(Deposits, PaidAgainCostTheLateFeeOfPremiumsThatWereNeverPaid)
 {
     EntityModule deposit(*db, PremiumDeposit());
-    const QDate yearly(2016, 12, 26), monthly(2016, 11, 28);
     const struct {
         const char* what;
-        std::function<int()> add;
+        QDate unpaidSince;    // none: the usual policy whose later premiums are lower
+        const char* mode;
+        QDate begun;
         int returned;
         std::vector<int> later;    // instalments
     } cases[]{
-        {"the later premiums are lower", [&] { return AddPolicyWithLowerPremiums(); }, 2, {3}},
-        {"yearly, all alike",
-         [&] {
-             return AddPolicy({2022, 12, 26});
-         },
-         2,
-         {1, 2}},
-        {"one of two",
-         [&] {
-             return AddPolicy({2025, 12, 26});
-         },
-         1,
-         {1}},
-        {"half-yearly",
-         [&] {
-             return AddPolicy({2025, 12, 26}, "H", yearly);
-         },
-         1,
-         {1, 1}},
-        {"quarterly",
-         [&] {
-             return AddPolicy({2026, 6, 26}, "Q", yearly);
-         },
-         1,
-         {2}},
-        {"monthly",
-         [&] {
-             return AddPolicy({2026, 7, 28}, "E", monthly);
-         },
-         1,
-         {1, 1, 1, 1}},
+        {"the later premiums are lower", {}, "Y", {}, 2, {3}},       {"yearly, all alike", {2022, 12, 26}, "Y", {2016, 12, 26}, 2, {1, 2}},
+        {"one of two", {2025, 12, 26}, "Y", {2016, 12, 26}, 1, {1}}, {"half-yearly", {2025, 12, 26}, "H", {2016, 12, 26}, 1, {1, 1}},
+        {"quarterly", {2026, 6, 26}, "Q", {2016, 12, 26}, 1, {2}},   {"monthly", {2026, 7, 28}, "E", {2016, 11, 28}, 1, {1, 1, 1, 1}},
     };
     for (const auto& c : cases) {
-        const int policy = c.add(), unpaid = c.add();
+        const auto add = [&] { return c.begun.isValid() ? AddPolicy(c.unpaidSince, c.mode, c.begun) : AddPolicyWithLowerPremiums(); };
+        const int policy = add(), unpaid = add();
         const auto amounts = [&](int key, int count) {
             Begin(deposit, key)["NoOfInstallment"] = count;
             return Amounts(deposit.Set().Current());

@@ -38,6 +38,22 @@ protected:
         answers.said.clear();
         return proposal.Key().toInt();
     }
+    // Of a parent for a child or an adult. The tariff has no rates for their ages, so the premium is typed.
+    Row ProposeFor(int child, QDate begins = Today())
+    {
+        return Begin(proposal, {{"RelationWithHolder", "C"},
+                                {"ProposerInternalNo", int(wife)},
+                                {"HolderInternalNo", child},
+                                {"FatherName", "A"},
+                                {"BackDating", begins},
+                                {"PlanInternalNo", 814},
+                                {"Term", 20},
+                                {"PremiumPayingTerm", 20},
+                                {"Mode", "Y"},
+                                {"SumAssured", 2'00'000},
+                                {"DepositDate", Today()},
+                                {"Premium", 9'000}});
+    }
     void AddRider(int proposalKey)
     {
         Put(*db, "ProposalRider",
@@ -1293,17 +1309,7 @@ TEST_P(Proposals, AStoredOneGetsAccidentCoverWithAnAdultInPlaceOfAMinor)
 {
     AddMember(14, "Asha Patil", {2004, 1, 1});
     for (const int wrong : {int(son), 14}) {
-        const Row p = Begin(proposal, {{"RelationWithHolder", "C"},
-                                       {"ProposerInternalNo", int(wife)},
-                                       {"HolderInternalNo", wrong},
-                                       {"FatherName", "A"},
-                                       {"PlanInternalNo", 814},
-                                       {"Term", 20},
-                                       {"PremiumPayingTerm", 20},
-                                       {"Mode", "Y"},
-                                       {"SumAssured", 2'00'000},
-                                       {"DepositDate", Today()},
-                                       {"Premium", 9'000}});
+        const Row p = ProposeFor(wrong);
         if (wrong != son) p["AccidentAmount"] = 0;
         ASSERT_EQ(Save(proposal), "");
         proposal.FormShowRecord(proposal.Key());
@@ -1726,18 +1732,7 @@ TEST_P(Proposals, TakeNothingAlongThatNobodyWasAskedAbout)
 TEST_P(Proposals, AStoredOneGetsAccidentCoverWithTheDateThatMakesItsLifeAnAdult)
 {
     AddMember(14, "Anil Patil", {2008, 6, 1});
-    Begin(proposal, {{"RelationWithHolder", "C"},
-                     {"ProposerInternalNo", int(wife)},
-                     {"HolderInternalNo", 14},
-                     {"FatherName", "A"},
-                     {"BackDating", QDate(2026, 5, 10)},
-                     {"PlanInternalNo", 814},
-                     {"Term", 20},
-                     {"PremiumPayingTerm", 20},
-                     {"Mode", "Y"},
-                     {"SumAssured", 2'00'000},
-                     {"DepositDate", Today()},
-                     {"Premium", 9'000}});
+    ProposeFor(14, {2026, 5, 10});
     ASSERT_EQ(Save(proposal), "");
     proposal.FormShowRecord(QVariant(proposal.Key()));
     const Row p = proposal.Set().Current();
