@@ -372,9 +372,9 @@ bool HaveSameFigures(const PlanLine& one, const PlanLine& other)
            LifeRows(one) == LifeRows(other) && RiderRows(one) == RiderRows(other) && TopUpRows(one) == TopUpRows(other);
 }
 
-bool WokeAny(Row row, std::initializer_list<const char*> fields)
+bool WokeAny(Row row, const QStringList& fields)
 {
-    return std::any_of(fields.begin(), fields.end(), [&](const char* field) { return row.Woke(field); });
+    return std::ranges::any_of(fields, [&](const QString& field) { return row.Woke(field); });
 }
 
 }

@@ -54,6 +54,6 @@ extern const LineTable policyLine;
 // All that tables keep of the two lines, with their riders, lives and top-ups, is the same.
 bool HaveSameFigures(const PlanLine& one, const PlanLine& other);
 
-bool WokeAny(Row row, std::initializer_list<const char*> fields);
+bool WokeAny(Row row, const QStringList& fields);
 
 }

@@ -149,7 +149,7 @@ void FollowCorrection(Row p)
 void FollowRiders(Row p)
 {
     FollowCorrection(p);
-    const bool anew = p.IsNew() ? std::ranges::any_of(ofBarePremium, [&](const QString& field) { return p.Woke(field); }) : p.Woke("Mode");
+    const bool anew = p.IsNew() ? WokeAny(p, ofBarePremium) : p.Woke("Mode");
     if (PlanOf(p) && p.Has("Mode") && (anew || p.IsNew())) SuggestRiders(policyLine, p, anew);
 }
 
@@ -213,7 +213,7 @@ void SuggestPrice(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     // What was typed for other terms is no longer right; what is filled in after it must not undo it.
-    const bool anew = plan && p.IsNew() && std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
+    const bool anew = plan && p.IsNew() && WokeAny(p, ofPremium);
     Money premium, annuity;
     bool lacksRate = false;
     if (plan && CanPrice(p)) {
@@ -327,7 +327,7 @@ static bool IsLaterPremium(Row p, const TDMPlan& plan, QDate change)
 void FollowPremium(Row p)
 {
     const bool isDueOnOtherDay = p.Woke("LastUnPaidPremium") && (p.IsNew() || p.Changed("Premium"));
-    if (!isDueOnOtherDay && !p.Woke("Premium") && std::ranges::none_of(ofPremium, [&](const QString& field) { return p.Woke(field); })) return;
+    if (!isDueOnOtherDay && !p.Woke("Premium") && !WokeAny(p, ofPremium)) return;
     const TDMPlan* plan = PlanOf(p);
     const bool changes = plan && plan->traits.switches.FUsesRatePeriods && !plan->traits.switches.FMemberDailyBenefit;
     const bool hasOtherTerms =

@@ -104,14 +104,10 @@ const QStringList ofPremium{"PlanInternalNo",
                             "SurvivalBenefitOption",
                             "ProposalHolder"};
 const QStringList ofAnnuity{"Annuity", "AnnuityMode", "AnnuityOptionInternalNo"};
-bool HasOtherTerms(Row p)
-{
-    return std::ranges::any_of(ofPremium, [&](const QString& field) { return p.Woke(field); });
-}
 
 void FollowRiders(Row p)
 {
-    if (CanPrice(p)) lines::SuggestRiders(planLine, p, HasOtherTerms(p));
+    if (CanPrice(p)) lines::SuggestRiders(planLine, p, WokeAny(p, ofPremium));
 }
 
 // The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed. If
@@ -134,7 +130,7 @@ void RecalcPremium(Row p)
     const bool staysTyped = !premium && IsLifePutRight(p) && !p.Woke("ProposalHolder") && line.Plan() && !plans::HasRates(*line.Plan());
     if (isChosen && !p.Woke("PlanInternalNo"))
         FillIn(p, "Premium", p.Value("SuggestedPremium"));
-    else if ((HasOtherTerms(p) && !staysTyped) || p.Woke("ProposalRider"))
+    else if ((WokeAny(p, ofPremium) && !staysTyped) || p.Woke("ProposalRider"))
         p["Premium"] = p.Value("SuggestedPremium");
 }
 
@@ -217,7 +213,7 @@ void RecalcAnnuity(Row p)
     QStringList following = Following(p);
     const QString lead = following.contains(sum) ? annuity : p.Has(sum) ? sum : p.Text("GivenFigure");
     std::map<QString, QVariant> figures = FiguresFrom(p, p.Has(sum) ? sum : lead);
-    const bool hasOtherTerms = HasOtherTerms(p) || WokeAny(p, {"ProposalRider", "AnnuityMode", "AnnuityOptionInternalNo"});
+    const bool hasOtherTerms = WokeAny(p, ofPremium) || WokeAny(p, {"ProposalRider", "AnnuityMode", "AnnuityOptionInternalNo"});
     const bool goesAlong = hasOtherTerms || (!lead.isEmpty() && p.Woke(lead));
     for (const QString& figure : {premium, annuity}) {
         const bool isFree = figure == lead || (figure == premium && !HasTariff(*PlanOf(p)));
