@@ -160,17 +160,16 @@ bool HasSameGivenName(const QString& name, const QString& other)
     return IsSurname(given) && given == others.section(' ', 0, 0) && !IsSurname(its.section(' ', -1)) && !IsSurname(others.section(' ', -1));
 }
 
-// R. T. PATIL, PATIL RAMESH and RAMESH T may be RAMESH TUKARAM PATIL. Where surnames come first, PATIL SUNITA RAMESH is not PATIL RAMESH, but his
-// wife.
-bool MayBeOneName(const QString& name, const QString& other, bool surnameFirst)
+// R. T. PATIL, PATIL RAMESH and RAMESH T may be RAMESH TUKARAM PATIL.
+bool MayBeOneName(const QString& name, const QString& other)
 {
     const auto isWord = [](const QString& a, const QString& b) { return a == b || (a.front() == b.front() && std::min(a.size(), b.size()) == 1); };
     const auto fits = [&](const QStringList& a, const QStringList& b) {
         return a.last() == b.last() && a.last().size() > 1 && isWord(a[0], b[0]) && (std::min(a.size(), b.size()) == 2 || isWord(a[1], b[1]));
     };
     const QStringList its = BareName(name).split(' '), others = BareName(other).split(' ');
-    return std::min(its.size(), others.size()) > 1 && (fits(SurnameLast(its), SurnameLast(others)) || (!surnameFirst && fits(its, others)) ||
-                                                       fits(SurnameLast(its), others) || fits(its, SurnameLast(others)));
+    return std::min(its.size(), others.size()) > 1 &&
+           (fits(SurnameLast(its), SurnameLast(others)) || fits(its, others) || fits(SurnameLast(its), others) || fits(its, SurnameLast(others)));
 }
 
 // The user may have turned the names of his book round: Patil Anil Vijay is ANIL VIJAY PATIL in the file.
@@ -190,7 +189,7 @@ bool SoundsAlike(const QString& name, const QString& other)
 bool MayBeHe(const QString& name, const QString& other)
 {
     const auto first = [](const QString& of) { return BareName(of).section(' ', 0, 0); };
-    return first(name) == first(other) || MayBeOneName(name, other, false) || SoundsAlike(name, other);
+    return first(name) == first(other) || MayBeOneName(name, other) || SoundsAlike(name, other);
 }
 
 bool IsCutOff(const Address& address, const Address& whole)
@@ -321,12 +320,32 @@ void Matcher::LearnOrderOf(QStringList names)
 {
     constexpr int fewNames = 20;    // tell nothing
     if (names.size() <= fewNames) names << memberNames.values();
+    static const QRegularExpression proposer(" PR$");
     QSet<QString> first, last;
     for (const QString& name : names) {
-        const QString bare = BareName(name), one = bare.section(' ', 0, 0), other = bare.section(' ', -1);
-        if (std::min(one.size(), other.size()) > 2) first << one, last << other;
+        const QStringList words = BareName(name).remove(proposer).split(' ');
+        if (std::min(words.first().size(), words.last().size()) > 2) first << words.first(), last << words.last();
+        for (const QString& word : words.mid(1, words.size() - 2)) asSurname[word] -= 3;
+        for (const QString& word : {words.first(), words.last()}) ++asSurname[word];
     }
     surnameFirst = names.size() > fewNames && 3 * first.size() < 2 * last.size();
+}
+
+// Wherever the surname stands, it is never in the middle, and many have it.
+QStringList Matcher::WithoutSurname(const QString& name) const
+{
+    QStringList words = WithoutMohammed(name).split(' ');
+    const int first = std::max(0, asSurname.value(words.first())), last = std::max(0, asSurname.value(words.last()));
+    if (first > last) return words.mid(1);
+    return last > first ? words.mid(0, words.size() - 1) : QStringList();
+}
+
+// PATIL SUNITA RAMESH is not PATIL RAMESH, but his wife or child: behind her own name stands his.
+bool Matcher::IsNamedAfter(const QString& name, const QString& other) const
+{
+    const QStringList its = WithoutSurname(name), others = WithoutSurname(other);
+    if (its.isEmpty() || others.isEmpty() || its[0] == others[0] || IsTurnedRound(name, other)) return false;
+    return its.value(1) == others[0] || others.value(1) == its[0];
 }
 
 void Matcher::FollowMoves()
@@ -534,7 +553,7 @@ bool Matcher::IsKnownAt(Home home, const TPolicyRecord& record) const
         // Quickly told, where half a village is KUMAR.
         const bool sharesAWord = its.first == his.first || its.first == his.last || its.last == his.first ||
                                  (its.last == his.last && its.first.left(1) == his.first.left(1));
-        const bool mayBeHe = (sharesAWord && (MayBeOneName(member.Name, record.holder, false) || IsShortened(member.Name, record.holder))) ||
+        const bool mayBeHe = (sharesAWord && (MayBeOneName(member.Name, record.holder) || IsShortened(member.Name, record.holder))) ||
                              (hasBirthDate && its.sound == his.sound && SoundsAlike(member.Name, record.holder));
         return mayBeHe && !AreManAndWoman(member.Name, record.holder) && (hasBirthDate || MayBe(HolderOf(record), member, assumed));
     };
@@ -797,7 +816,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
     enum Likeness { Other, Fits, Same };
     const QString other = GivenNameFirst(name);
     const auto likenessOf = [&](const WorkMember& member, QDate assumed) {
-        if (!MayBe(person, member, assumed) || AreManAndWoman(member.Name, name)) return Other;
+        if (!MayBe(person, member, assumed) || AreManAndWoman(member.Name, name) || IsNamedAfter(member.Name, name)) return Other;
         const QString its = GivenNameFirst(member.Name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(),
                    hasSameEnds = HasSameEnds(its, other) || IsTurnedRound(member.Name, name);
@@ -809,7 +828,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
             return Same;
         // A child of whom no age is known may be taken for a father of that name.
         const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));
-        const bool mayBeHe = MayBeOneName(member.Name, name, surnameFirst && !hasBirthDate);
+        const bool mayBeHe = MayBeOneName(member.Name, name);
         return mayBeHe && (hasBirthDate || isProposer || (hasSameEnds && !mayBeFather)) ? Fits : Other;
     };
     const int key = home < 0 ? -home : book.families[home].stored;
@@ -837,7 +856,8 @@ int Matcher::StoredNamesakeIn(int family, const QString& name, QDate born)
     for (const QString& bare : namesInStoredFamily.values(key))
         for (const StoredMember& stored :
              HasSameEnds(GivenNameFirst(bare), GivenNameFirst(name)) ? storedMembers.value(bare) : std::vector<StoredMember>())
-            if (stored.family == key && born.isValid() && stored.member.BirthDate == born && !AreManAndWoman(stored.member.Name, name))
+            if (stored.family == key && born.isValid() && stored.member.BirthDate == born && !AreManAndWoman(stored.member.Name, name) &&
+                !IsNamedAfter(stored.member.Name, name))
                 return AddStored(stored, family);
     return none;
 }

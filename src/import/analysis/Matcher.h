@@ -134,6 +134,8 @@ private:
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
     QString GivenNameFirst(const QString& name) const;
+    QStringList WithoutSurname(const QString& name) const;
+    bool IsNamedAfter(const QString& name, const QString& other) const;
     int SamePersonIn(Home home, const QString& name, const Person& person);
     int StoredNamesakeIn(int family, const QString& name, QDate born);
     int FindOrAddAgency(const TPolicyRecord& record);
@@ -144,6 +146,7 @@ private:
     const Keywords keywords = Keywords::Load();
     int blankNames = 0;
     bool surnameFirst = false;
+    QHash<QString, int> asSurname;    // How many names have a word at an end, less three times those that have it in the middle.
 
     // All texts in these keys are in capitals. Members are kept under their names without a final "(2)".
     QHash<int, WorkFamily> storedFamilies;

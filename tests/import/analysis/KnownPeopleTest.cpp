@@ -87,7 +87,10 @@ protected:
             const QDate born = QDate(1955, 1, 1).addDays(dice.Roll(0, 10'000));
             const Person man{dice.Pick(place.men), middle(place.mensMiddle, father), surname, false, born, home};
             add(man);
-            add({dice.Pick(place.women), middle(place.womensMiddle, man.given), surname, true, born.addDays(dice.Roll(1, 2000)), home});
+            // Who doesn't know his birthday has that of many others. His wife has it, too, if her name tells them apart.
+            const QString woman = dice.Pick(place.women);
+            const bool hasHisBirthDate = dice.Chance(20) && woman[0] != man.given[0] && woman[0] != man.middle[0];
+            add({woman, middle(place.womensMiddle, man.given), surname, true, born.addDays(hasHisBirthDate ? 0 : dice.Roll(1, 2000)), home});
             if (dice.Chance(30)) add({dice.Pick(place.men), man.middle, surname, false, born.addDays(dice.Roll(400, 3000)), home});
             if (dice.Chance(30))
                 add({dice.Pick(place.men), middle(place.mensMiddle, man.given), surname, false, born.addDays(dice.Roll(8000, 9000)), home});

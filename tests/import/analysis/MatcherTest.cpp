@@ -525,16 +525,16 @@ TEST_F(Matching, SurnamesMayStandFirst)
         }
         EXPECT_EQ(Read(lines).families.size(), 2u) << first;
         {
-            // Few names have the order of the others, whether these are left out or stored.
+            // Few names have the surnames and the order of the others, whether these are left out or stored.
             const TestDatabase own{Engine::BuiltIn};
             const std::vector<DataLine> two{
                 {.holder = "PATIL RAMESH", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = 40},
                 {.holder = "PATIL SUNITA RAMESH", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = 38}};
             std::vector<DataLine> all = lines;
             all.insert(all.end(), two.begin(), two.end());
-            EXPECT_EQ(Read(all, {.commencedAfter = {2019, 1, 1}}).members.size(), first ? 2u : 1u);
+            EXPECT_EQ(Read(all, {.commencedAfter = {2019, 1, 1}}).members.size(), 2u);
             SaveImport(Read(lines));
-            EXPECT_EQ(Read(two).members.size(), first ? 2u : 1u);
+            EXPECT_EQ(Read(two).members.size(), 2u);
             // Twins, of whom the insurer's file has brought one.
             SaveImport(Read({{.holder = "PATIL KIRAN RAMESH"}}));
             const WorkBook twins =
