@@ -76,14 +76,6 @@ void NoteFunds(RecordSet& stored, const PlanLine& line, const std::vector<PlanLi
         if (choosesAnother) row["DefaultFund"] = fund.Selected;
     }
 }
-
-// The tables from which the plan is priced are loaded. Without them the price was typed.
-bool IsPricedByTariff(const plans::TDMPlan& plan)
-{
-    if (!IsPension(plan)) return HasRates(plan);
-    const bool hasOwnPrice = plan.traits.sumFromMaturity && plan.traits.vesting.form != plans::Vesting::Start;
-    return HasAnnuityRates(plan) && (!hasOwnPrice || !plans::Rows<plans::tariff::AnnuityCashOption>(plan.traits.pricePlan).empty());
-}
 }
 
 void EditOptions(const LineTable& table, Row row, Screens& screens)
@@ -109,7 +101,7 @@ void EditOptions(const LineTable& table, Row row, Screens& screens)
 
 void Reprice(const LineTable& table, Row row)
 {
-    if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, IsPricedByTariff(*line.Plan()), true);
+    if (const PlanLine line = table.Read(row); line.Plan()) PriceAndStore(table, row, line, HadRate(line), true);
 }
 
 void FollowRecords(const LineTable& table, Row row, const BirthDates& former)
@@ -120,11 +112,12 @@ void FollowRecords(const LineTable& table, Row row, const BirthDates& former)
         if (!line.Plan()) return;
         const bool isFoundPension = IsPension(*line.Plan()) && TypedFigures(row).given != Given::Sum;    // It has no cover of its own accord.
         const auto typed = [&](const QString& column) { return row.In().host->TypedValue(row, table.Column(column)).toInt(); };
+        const bool hadRate = HadRate(line, former);
         FitToAge(line, former, isFoundPension || entity::IsTyped(row, "AccidentAmount"), {typed("Term"), typed("PremiumPayiTerm")});
         const Allowed terms = AllowedTerms(line);
         const bool hasTerm = !terms || std::ranges::count(*terms, line.Term), hasTerms = AreTermsOffered(line);
         if (!hasTerms) line.PremiumPayingTerm = 0;    // The user has to choose them anew. Until then there is no price.
-        PriceAndStore(table, row, line, IsPricedByTariff(*line.Plan()), true);
+        PriceAndStore(table, row, line, hadRate, true);
         if (!hasTerms) Empty(table, row, {"PremiumPayiTerm"});
         if (!hasTerm) Empty(table, row, {"Term"});
     });

@@ -280,6 +280,18 @@ void PriceLine(const LineTable& table, Row row)
     if (!chosenSum.isNull() && row.Value("SumAssured") != chosenSum) row.In().host->NoteTyped(row, "SumAssured", chosenSum);
 }
 
+static bool IsPricedByTariff(const plans::TDMPlan& plan)
+{
+    if (!IsPension(plan)) return HasRates(plan);
+    const bool hasOwnPrice = plan.traits.sumFromMaturity && plan.traits.vesting.form != plans::Vesting::Start;
+    return HasAnnuityRates(plan) && (!hasOwnPrice || !plans::Rows<plans::tariff::AnnuityCashOption>(plan.traits.pricePlan).empty());
+}
+
+bool HadRate(const PlanLine& line, const BirthDates& former)
+{
+    return IsPricedByTariff(*line.Plan()) || (line.PremiumPayingTerm > 0 && Price(AtFormerAge(line, former)));
+}
+
 void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate, bool isForOtherLife)
 {
     TypedFigures typed(row);

@@ -1,4 +1,5 @@
 #pragma once
+#include "lines/AnotherAge.h"
 #include "lines/LineTable.h"
 #include "lines/Price.h"
 
@@ -21,6 +22,9 @@ struct TypedFigures {
 
 // The rule that prices the row after any change of what its price depends on.
 void PriceLine(const LineTable& table, Row row);
+// The line's premium came from the tariff, whichever table has the plan's rates. Else it was typed for want of them, and stays when the record of one
+// of its lives is put right.
+bool HadRate(const PlanLine& line, const BirthDates& former = {});
 // Prices the line after a change that no rule has seen. A premium that was typed for want of a rate stays. For another life, or one whose record was
 // put right, a quotation finds its sum anew for the premium that was typed.
 void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate, bool isForOtherLife = false);

@@ -4,6 +4,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
+#include "lines/LinePrice.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
@@ -63,7 +64,7 @@ void FollowMemberRecord(Row k, const SavedPeople& people)
     if (!k.Has("PremiumPayiTerm") && years && std::ranges::count(*years, line.Term))
         k["PremiumPayiTerm"] = line.PremiumPayingTerm = line.Term;    // The former age had none.
     k.In().Quietly([&] {
-        if (line.Plan() && HasRates(*line.Plan())) k["Premium"] = PremiumOf(line);
+        if (line.Plan() && HadRate(line, people.former)) k["Premium"] = PremiumOf(line);
     });
 }
 

@@ -744,6 +744,56 @@ TEST_P(Quotations, IsWorkedOutAnewWhenABirthDateWasPutRightSinceItWasSaved)
     EXPECT_EQ(RefusalOf([&] { LinesAsShown(Quotation(), quotationLines, key); }), putRightSinceSaved) << "Nobody sells plan 814 at this age.";
 }
 
+// The tariff's rates stand in several tables, and a new book has samples of them.
+TEST_P(Quotations, APremiumOfTheTariffGoesWithTheBirthDateThatHadIt)
+{
+    struct Case {
+        bool isLoaded;
+        int plan, person, wrong, right;    // ages; the tariff has no rate for the right one
+    };
+    const std::vector<Case> cases{{false, 905, client, 40, 41}, {true, 814, client, 35, 70}, {true, 905, client, 35, 70},
+                                  {true, 904, client, 35, 78},  {true, 904, wife, 33, 78},   {true, 904, child, 5, 24}};
+    for (const Case& one : cases) {
+        SCOPED_TRACE(QString("%1 %2 %3").arg(one.isLoaded).arg(one.plan).arg(one.person).toStdString());
+        if (one.isLoaded) LoadRates();
+        const auto isAged = [&](int person, int years) {
+            db->Run("update Member set BirthDate = :born where MemberInternalNo = :key",
+                    {{"born", Today().addYears(-years).addDays(-9)}, {"key", person}});
+            db->Tell({"Member.BirthDate"}, {{"Member", {person}}});
+        };
+        for (const auto& [person, age] : {std::pair(int(client), 35), {int(wife), 33}, {int(child), 5}, {one.person, one.wrong}}) isAged(person, age);
+        const std::unique_ptr<EntityModule> saved = MakeModule(*db, Quotation());
+        saved->FormRefresh();
+        saved->Set().Current()["HolderInternalNo"] = client;
+        const Row line = saved->Set("QuotationDetail").Add();
+        line["PlanInternalNo"] = one.plan;
+        if (one.plan == 904) {
+            desk.user = [](EntityModule& dialog) {
+                RecordSet& members = dialog.Set("Member");
+                members.At(0)["IDB"] = Money(2'000);
+                for (const auto& [person, relation] : {std::pair(int(wife), "S"), {int(child), "C"}}) {
+                    const Row member = members.Add();
+                    for (const auto& [column, value] : Values{{"HolderInternalNo", person}, {"Relationship", relation}}) member[column] = value;
+                    member["IDB"] = Money(1'000);
+                    members.Post(member);
+                }
+                return true;
+            };
+            EditOptions(quotationLines, line, desk);
+        } else {
+            line["Term"] = 20;
+            line["SumAssured"] = Money(20'00'000);
+        }
+        EXPECT_GT(line.Amount("Premium"), 0);
+        saved->FormSave();
+        const int key = saved->Key().toInt();
+        isAged(one.person, one.right);
+        EXPECT_EQ(RefusalOf([&] { LinesAsShown(Quotation(), quotationLines, key); }), putRightSinceSaved);
+        isAged(one.person, one.wrong);
+        EXPECT_EQ(LinesAsShown(Quotation(), quotationLines, key).at(0).Premium, quotationLines.Load(key).at(0).Premium);
+    }
+}
+
 // The record doesn't go back past a window, so the terms that were typed have to come back by themselves.
 TEST_P(Quotations, TheTermTypedComesBackThoughARiderWasTickedWhileABirthDateWasWrong)
 {

@@ -111,7 +111,7 @@ void FollowRiders(Row p)
 }
 
 // The premium is worked out anew over one that was typed. Without a rate it is emptied, so that none of other terms stays; it can then be typed. If
-// the plan has none at all, it stays as it was typed while only a person's record is put right.
+// it was typed for want of the plan's rates, it stays while only a person's record is put right.
 void RecalcPremium(Row p)
 {
     if (IsPension(p)) {
@@ -125,9 +125,11 @@ void RecalcPremium(Row p)
     const bool isChosen = line.Plan() && line.Plan()->traits.unitLinked;    // The client chooses the premium of a unit-linked plan.
     line.Premium = 0;
     const std::optional<Money> premium = CanPrice(p) && line.SumAssured > 0 ? lines::SuggestedPremium(*line.Plan(), line) : std::nullopt;
+    const bool hadSuggestion = p.Has("SuggestedPremium");
     p["SuggestedPremium"] = premium ? QVariant::fromValue(*premium) : QVariant();
     p["SuggestedAnnuity"] = p["SuggestedSumAssured"] = QVariant();
-    const bool staysTyped = !premium && IsLifePutRight(p) && !p.Woke("ProposalHolder") && line.Plan() && !plans::HasRates(*line.Plan());
+    const bool staysTyped = !premium && !hadSuggestion && IsLifePutRight(p) && !p.Woke("ProposalHolder") && line.Plan() &&
+                            !lines::HadRate(line, BirthDatesWhenSaved(p, {line}));
     if (isChosen && !p.Woke("PlanInternalNo"))
         FillIn(p, "Premium", p.Value("SuggestedPremium"));
     else if ((WokeAny(p, ofPremium) && !staysTyped) || p.Woke("ProposalRider"))

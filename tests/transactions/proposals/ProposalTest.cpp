@@ -1284,6 +1284,34 @@ TEST_P(Proposals, ArePricedAnewWhenABirthDateWasPutRightSinceTheyWereSaved)
     }
 }
 
+// A new book has samples of the tariff.
+TEST_P(Proposals, ThePremiumOfAWrongBirthDateGoesWhereTheRightOneHasNoRate)
+{
+    db->Run("delete from BasicPremium where PlanInternalNo = 814 and Age not in (40, 50)");
+    plans::ForgetTariff();
+    const auto correct = [&](int year) {
+        db->Run("update Member set BirthDate = :born where MemberInternalNo = :key", {{"born", QDate(year, 12, 1)}, {"key", int(client)}});
+        db->Tell({"Member.BirthDate"}, {{"Member", {int(client)}}});
+    };
+    for (const bool isOpen : {true, false}) {
+        SCOPED_TRACE(isOpen);
+        correct(1986);
+        const std::unique_ptr<EntityModule> module = MakeModule(*db, Proposal());
+        Begin(*module, Usual());
+        ASSERT_GT(Fill(*module, {{"PremiumPayingTerm", 20}, {"Mode", "Y"}}).Amount("Premium"), 0);
+        if (!isOpen) {
+            ASSERT_EQ(Save(*module), "");
+            const QVariant key = module->Key();
+            module->FormRefresh();
+            correct(1995);
+            module->FormShowRecord(key);
+        } else {
+            correct(1995);
+        }
+        EXPECT_EQ(Texts(module->Set().Current(), {"Premium", "SuggestedPremium"}), " ");
+    }
+}
+
 // A minor has no accident cover. Nobody has chosen that.
 TEST_P(Proposals, AStoredOneGetsAccidentCoverWithABirthDateThatMakesTheLifeAssuredAnAdult)
 {
