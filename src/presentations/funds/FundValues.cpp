@@ -2,6 +2,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Show.h"
+#include "platform/data/UndoLog.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
@@ -50,13 +51,14 @@ void OfferFunds(Row value)
                                                    own)));
 }
 
+bool HasEntered(Row entry) { return Fingerprint(ValuesIn(entry.Lines("values"))) != entry.Text("AsRead"); }
+
 // The values of another day take the place of those that the user has entered.
 void Show(Row entry, QDate day, const std::vector<QVariantList>& stored)
 {
     RecordSet& values = entry.Lines("values");
-    const bool hasEntered = Fingerprint(ValuesIn(values)) != entry.Text("AsRead");
-    if (hasEntered && !ask->MayLose("Changes were made. Do you really want to discard them")) throw Declined{};
-    entry["ReadFrom"] = day;
+    if (HasEntered(entry) && !ask->MayLose("Changes were made. Do you really want to discard them")) throw Declined{};
+    entry["ReadFrom"] = stored.empty() ? QVariant() : day;
     entry["AsRead"] = Fingerprint(stored);
     values.Quietly([&] {
         values.Open();
@@ -64,8 +66,8 @@ void Show(Row entry, QDate day, const std::vector<QVariantList>& stored)
     });
 }
 
-// A day without values takes over those in the dialog. If the user has opened a day to correct its date, the save moves its values; those that came
-// up while he typed a date stay on their own day.
+// A day without values takes over those in the dialog, but not those that the last save has left there. If the user has opened a day to correct its
+// date, the save moves its values; those that came up while he typed a date stay on their own day.
 void FollowDate(Row entry)
 {
     const QDate day = entry.Date("Date"), opened = entry.Date("Opened");
@@ -73,6 +75,8 @@ void FollowDate(Row entry)
     Database& db = entry.In().Base();
     if (const std::vector<QVariantList> stored = StoredOn(db, day); !stored.empty())
         Show(entry, day, stored);
+    else if (entry.Has("LastSaved") && entry.Date("ReadFrom") == entry.Date("LastSaved") && !HasEntered(entry))
+        Show(entry, day, {});
     else if (!opened.isValid())
         entry["ReadFrom"] = QVariant();
     else if (entry.Date("ReadFrom") != opened)
@@ -100,16 +104,11 @@ void Save(Row entry)
     const QDate day = entry.Date("Date"), readFrom = entry.Date("ReadFrom");
     std::vector<QVariantList> rows = ValuesIn(entry.Lines("values"));
     for (QVariantList& row : rows) row << day;
-    const bool goesOn = !readFrom.isValid() && day == entry.Date("LastSaved");    // more values of the day that was just entered
     db.Transaction([&] {
         const bool changed = readFrom.isValid() && Fingerprint(StoredOn(db, readFrom)) != entry.Text("AsRead");
-        Refuse(changed || (day != readFrom && !goesOn && !StoredOn(db, day).empty()),
+        Refuse(changed || (day != readFrom && !StoredOn(db, day).empty()),
                "Another user has changed the values of this day. Please open them again.");
         if (readFrom.isValid()) db.Run("delete from InsurancePlanNAV where Date = :day", {{"day", readFrom}});
-        for (const QVariantList& row : rows)
-            if (goesOn)
-                db.Run("delete from InsurancePlanNAV where Date = :day and PlanInternalNo = :plan and FundInternalNo = :fund",
-                       {{"day", day}, {"plan", row[0]}, {"fund", row[1]}});
         db.Insert("InsurancePlanNAV", columns + QStringList{"Date"}, rows);
     });
     db.Tell({"InsurancePlanNAV"});
@@ -126,12 +125,16 @@ void OpenDay(EntityModule& entry, QDate day)
 
 Entity DayEntry()
 {
-    const auto saved = std::make_shared<QDate>();    // The next entry begins with this day.
+    const auto saved = std::make_shared<QDate>();    // The next entry begins with this day and its values.
     return {.name = "NAV",
             .caption = "NAV Register",
             .newRow =
                 [saved](Row entry) {
-                    if (saved->isValid()) entry["Date"] = entry["LastSaved"] = *saved;
+                    // Each date brings up its own values. What was entered for one day doesn't go back with the date into the lines of another.
+                    entry.In().host->undo->boxesForAll.insert({&entry.In(), "Date"});
+                    if (!saved->isValid()) return;
+                    entry["Date"] = entry["LastSaved"] = *saved;
+                    Show(entry, *saved, StoredOn(entry.In().Base(), *saved));
                 },
             .check = Check,
             .rules = {{{"Date"}, FollowDate}, {{"values"}, OfferFunds}},

@@ -116,7 +116,11 @@ print::Report Make(Row settings)
     const int age = GetMemberAge(plan.Row().NearBirthday, settings.Int("holder"), Today());    // His birth date may have been put right since.
     settings["age"] = age;
     std::vector<RateRow> rates = RatesOf(plan, policy);
-    if (rates.empty()) RefuseWithoutRates(plan);
+    if (rates.empty()) {
+        policy.HolderInternalNo = settings.Int("holder");
+        Refuse(lines::IsCancerCover(plan) && policy.HolderSex.isEmpty(), lines::NoRate({policy}), "holder");
+        RefuseWithoutRates(plan);
+    }
     Refuse(age < rates.front().age, "Minumum age allowed for this plan is " + QString::number(rates.front().age), "plan");
     Refuse(age > rates.back().age, "Maximum age allowed for this plan is " + QString::number(rates.back().age), "plan");
     CheckAccidentCover(plan, policy, settings.Amount("accident"));

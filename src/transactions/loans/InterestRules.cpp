@@ -92,10 +92,11 @@ void LoadInterestDues(Row payment)
 
 bool IsMoved(Row payment) { return payment.Woke(policyKey) || payment.Woke(date); }
 
-// A deposit goes on paying as many dues as it can on its corrected date. With principal, it has to pay all that are pending.
+// A stored deposit goes on paying as many dues as it can on its corrected date or of its right policy. With principal, it has to pay all that are
+// pending.
 int CountWhenPutRight(Row payment)
 {
-    const int policy = payment.Int(policyKey), own = payment.Int(ownKey), count = payment.Int("NoOfInstallment"),
+    const int policy = payment.Before(policyKey).toInt(), own = payment.Int(ownKey), count = payment.Int("NoOfInstallment"),
               pending = payment.Int("InstallmentDue");
     const QDate former = payment.In("InsuranceTransaction").Before("Date").toDate();
     const auto paidAllPending = [&] { return count == CountUpTo(former, FindOpenDues(policy, own, FindPreviousLoan(policy, own, former))); };
@@ -110,7 +111,7 @@ int CountWhenPutRight(Row payment)
 // The count ticks the first dues, and ticks made by hand set the count.
 void TieCountAndTicks(Row payment)
 {
-    if (IsMoved(payment)) payment["NoOfInstallment"] = IsPutRight(payment) ? CountWhenPutRight(payment) : 0;
+    if (IsMoved(payment)) payment["NoOfInstallment"] = payment.IsNew() ? 0 : CountWhenPutRight(payment);
     const bool byCount = IsMoved(payment) || payment.Woke("NoOfInstallment");
     if (!byCount && !payment.Woke("LoanInterestDue.Selected")) return;
     const int count = byCount ? payment.Int("NoOfInstallment") : CountTicked(payment), pending = payment.Int("InstallmentDue");
@@ -167,7 +168,7 @@ void CalcLateFee(Row payment)
                                               .Principal = payment.Amount("LoanAmount"),
                                               .Amount = amount},
                                              day);
-    Propose(payment, "LateFee", QVariant::fromValue(fee), payment.Woke("NoOfInstallment"));
+    Propose(payment, "LateFee", QVariant::fromValue(fee), payment.Woke("NoOfInstallment") || payment.Woke(policyKey));
 }
 
 // When interest first falls due on what a repayment leaves.
@@ -238,7 +239,7 @@ std::vector<Rule> Rules()
             {{policyKey, date}, LoadInterestDues},
             {{"NoOfInstallment", "LoanInterestDue.Selected", policyKey, date}, TieCountAndTicks},
             {{"NoOfInstallment", "Principal", policyKey, date}, CalcInterest},
-            {{"NoOfInstallment", date}, CalcLateFee},
+            {{"NoOfInstallment", policyKey, date}, CalcLateFee},
             {{"NoOfInstallment"}, FollowPaidInterest},
             {{"Principal", firstDue, policyKey, date}, CalcBalanceLoan},
             {{"InterestAmount", "LateFee", "Principal"}, CalcNetAmount}};

@@ -27,6 +27,12 @@ protected:
             Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", fund}, {"Date", Day(day)}, {"NAV", nav}});
     }
     static QDate Day(int day) { return {2026, 12, day}; }
+    static void Enter(Row value, int fund, double nav)
+    {
+        value["PlanInternalNo"] = 802;
+        value["FundInternalNo"] = fund;
+        value["NAV"] = Money(nav);
+    }
     // Day, fund and price of each value.
     QString Stored()
     {
@@ -120,12 +126,10 @@ TEST_P(FundValues, ADaysValuesAreOpenedByItsDateAndMoveWithIt)
 
     entry.FormRefresh();
     EXPECT_EQ(entry.Set().Current().Date("Date"), Day(9)) << "the next values may be of the same day";
-    for (const auto& [fund, nav] : {std::pair{2, 22}, {3, 31}}) {
-        const Row value = values.Add();
-        value["PlanInternalNo"] = 802;
-        value["FundInternalNo"] = fund;
-        value["NAV"] = Money(nav);
-    }
+    ASSERT_EQ(values.Count(), 2) << "it shows what it has, so that no price is replaced unseen";
+    EXPECT_FALSE(entry.Changed());
+    values.At(1)["NAV"] = Money(22);
+    Enter(values.Add(), 3, 31);
     entry.FormSave();
     EXPECT_EQ(Stored(), "2/1=11.75 3/1=12 9/1=11.6 9/2=22 9/3=31");
 
@@ -134,6 +138,28 @@ TEST_P(FundValues, ADaysValuesAreOpenedByItsDateAndMoveWithIt)
     for (const int day : {3, 8}) entry.Set().Current()["Date"] = Day(day);
     entry.FormSave();
     EXPECT_EQ(Stored(), "3/1=12 8/1=11.75 9/1=11.6 9/2=22 9/3=31") << "the 3rd came up by a slip";
+}
+
+TEST_P(FundValues, NoPriceOfTheDayJustSavedIsReplacedUnseen)
+{
+    EntityModule entry(*db, DayEntry());
+    RecordSet& values = entry.Set("values");
+    entry.FormRefresh();
+    entry.Set().Current()["Date"] = Day(9);
+    Enter(values.Add(), 1, 13);
+    entry.FormSave();
+
+    entry.FormRefresh();
+    Enter(values.Add(), 1, 14);
+    EXPECT_EQ(RefusalOf([&] { entry.FormSave(); }), "A fund of a plan can have only one NAV a day");
+
+    entry.FormRefresh();
+    entry.Set().Current()["Date"] = Day(10);
+    EXPECT_EQ(values.Count(), 0) << "another day begins without them";
+    Enter(values.Add(), 2, 23);
+    entry.Set().Current()["Date"] = Day(9);
+    entry.FormSave();
+    EXPECT_EQ(Stored(), atFirst + " 9/1=13") << "the new line was discarded, and did not get into that of the 9th";
 }
 
 TEST_P(FundValues, ADateTypedWrongTakesNoValuesAlong)
@@ -153,10 +179,7 @@ TEST_P(FundValues, ValuesOfAnotherDayReplaceEnteredOnesOnlyIfTheUserWants)
     answers.yes = false;
     EntityModule entry(*db, DayEntry());
     entry.FormRefresh();
-    const Row value = entry.Set("values").Add();
-    value["PlanInternalNo"] = 802;
-    value["FundInternalNo"] = 1;
-    value["NAV"] = Money(13);
+    Enter(entry.Set("values").Add(), 1, 13);
     EXPECT_THROW(entry.Set().Current()["Date"] = Day(1), Declined);
     entry.Set().Current()["Date"] = Day(9);
     entry.FormSave();

@@ -53,6 +53,9 @@ TEST_P(Reckoners, RefuseWhatTheyCannotTabulate)
         OpenReport open(report, first);
         EXPECT_EQ(RefusalOf([&, &then = then] { open.Set(then).Make(); }), message);
     }
+    db->Run("update Member set Sex = null where MemberInternalNo = :client", {{"client", client}});
+    const QString sexless = RefusalOf([&] { OpenReport(SummarisedReadyReckoner(), {{"plan", 905}, {"holder", client}, {"sum", 10'00'000}}).Make(); });
+    EXPECT_TRUE(sexless.startsWith("Plan 905 is priced by sex")) << qPrintable(sexless);
 }
 
 TEST_P(Reckoners, ReadyReckonerHasThePremiumsOfQuotations)

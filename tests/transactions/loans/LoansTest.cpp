@@ -294,6 +294,22 @@ TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
     EXPECT_EQ(Paid(), QStringList()) << "a due beyond the new date is given back too";
 }
 
+TEST_P(PolicyLoans, PaymentsEnteredUnderTheWrongPolicyPayAsManyDuesOfTheRightOne)
+{
+    const int right = AddPolicy();
+    Lend({2025, 6, 15}, 40'000);
+    Add(Loan(), {{policyKey, right}, {"Date", QDate(2025, 3, 15)}, {"Amount", 60'000}});
+    const QStringList columns{"NoOfInstallment", "InterestAmount", "LateFee"};
+    const QDate day(2026, 4, 15);
+    const QString atOnce = Texts(Begin(payment, {{"Date", day}, {policyKey, right}, {"NoOfInstallment", 2}}), columns);
+    payment.FormShowRecord(Pay(day, 2));
+    EXPECT_EQ(Texts(Fill(payment, {{policyKey, right}}), columns), atOnce);
+    payment.FormSave();
+    EXPECT_EQ(Stored("select PolicyPropInternalNo, DueDate from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
+                     "where d.InterestPaymentInternalNo is not null order by DueDate"),
+              QStringList({QString::number(right) + " 15/09/2025", QString::number(right) + " 15/03/2026"}));
+}
+
 // The receipt of March was entered first, and has paid the interest of September.
 TEST_P(PolicyLoans, TakeAReceiptThatWasForgotten)
 {
