@@ -234,7 +234,8 @@ void Reset(Row schedule, Screens&)
 
 Page MainPage()
 {
-    Fields fields{{"Title :", "Title", OwnName},
+    const Names titles{"select SMSScheduleID, Title, NextExecOn from SMSSchedule order by Title, NextExecOn"};
+    Fields fields{{"Title :", "Title", OwnName, Namesakes, titles},
                   {"Type :", "Type", types},
                   {"Is Active", "IsActive"},
                   {"Confirm before scheduling", "ConfirmBeforeScheduling"},

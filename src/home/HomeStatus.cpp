@@ -1,3 +1,4 @@
+#include "core/Agencies.h"
 #include "core/Codes.h"
 #include "core/SumsAssured.h"
 #include "home/HomeList.h"
@@ -199,7 +200,8 @@ HomeList AgencyStatusList()
                      .caption = "Agency Yearwise",
                      .on = [](const HomeChosen& chosen) { return chosen["Agency Status"] != Statuses && !TargetGroupOf(chosen); }},
                     HomeNames("Agency StatusSelAgent", "Agency", 0,
-                              "select AgencyName, AgencyInternalNo from Agency where AgencyName <> 'Others' order by AgencyName")};
+                              "select " + agencyInList +
+                                  ", a.AgencyInternalNo from Agency as a where a.AgencyName <> 'Others' order by a.AgencyName, a.AgencyCode")};
     list.title = Title;
     list.table = TargetTable;
     list.read = ReadDetail;

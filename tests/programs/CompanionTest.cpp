@@ -1,5 +1,8 @@
 #include "communication/SmsDesk.h"
+#include "companion/Schedule.h"
 #include "companion/ui/TfrmMain.h"
+#include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/EntityDialog.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
@@ -110,6 +113,25 @@ TEST(Companion, EnterAloneAcknowledgesNoReminder)
     window.Start();
     EXPECT_TRUE(QTest::qWaitFor([&] { return Db().Int(waits) == 0; })) << "a click acknowledges it";
     EXPECT_EQ(user.open, "1 1");
+}
+
+// Some are reminded of a premium twice, and both schedules may be called after it.
+TEST(Companion, ANewScheduleDoesNotTakeThePlaceOfAnotherOfItsTitle)
+{
+    ApplyLook(*qApp);
+    Answers answers;
+    TestDatabase db(Engine::BuiltIn);
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 1}, {"Title", "Premiums"}, {"SQLStatementID", 1}, {"NextExecOn", today}});
+    ScreenWindows screens;
+    AddCompanionScreens(screens);
+    EntityDialog dialog(screens, companion::SMSSchedule(), nullptr);
+    dialog.FormRefresh();
+    ShowOnTop(dialog);
+    answers.yes = false;
+    EnterText("Premiums");
+    EXPECT_EQ(answers.said, QStringList("Premiums (30/12/2026) is entered already. Do you want to open this record? "
+                                        "If you answer No, another one of this name is entered."));
+    EXPECT_TRUE(dialog.Module().IsNew());
 }
 
 // The gateway takes its time, and the user goes on.

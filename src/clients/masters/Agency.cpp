@@ -9,6 +9,7 @@ using namespace entity;
 
 Entity Agency()
 {
+    const Names names{"select AgencyInternalNo, AgencyName, AgencyCode from Agency where AgencyName <> 'Others' order by AgencyName, AgencyCode"};
     return {.name = "Agency",
             .caption = "Agency Registration",
             .tables = {{"Address", {}, ByAll},
@@ -32,7 +33,7 @@ Entity Agency()
             .rules = {Pins("Address")},
             .remove = ledger::spdAgency,
             .pages = {{"Agency Information",
-                       {{"Agency Name :", "AgencyName", OwnName, Where{"AgencyName <> 'Others'"}},
+                       {{"Agency Name :", "AgencyName", OwnName, Namesakes, names},
                         {"Agency Code :", "AgencyCode"},
                         {"Licence No :", "LicenceNo"},
                         {"D. O. Code :", "DOCode"},

@@ -81,7 +81,8 @@ Page AgencyPage()
             {{"", "",
               Fields{{"Agency Name :", "AgencyInternalNo",
                       Pick{"Agency", "",
-                           "select AgencyInternalNo, AgencyName from Agency where coalesce(CompanyShortName, 'LIC') = 'LIC' order by AgencyName"},
+                           "select AgencyInternalNo, AgencyName, AgencyCode from Agency where coalesce(CompanyShortName, 'LIC') = 'LIC' order by "
+                           "AgencyName, AgencyCode"},
                       Link},
                      {"Branch No :", "BranchInternalNo", Pick{"Branch", "The Record of "}},
                      {"Agency Code :", "AgencyCode", outside},

@@ -1,4 +1,5 @@
 #include "communication/contact/Contact.h"
+#include "core/Agencies.h"
 #include "core/NextPremium.h"
 #include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
@@ -87,7 +88,8 @@ Entity ExportToMobile()
             .save = [agreed](Row form) { Save(form, *agreed); },
             .pages = {{"Main",
                        {{"File Name :", "file", Wide, Press{choose}},
-                        {"Select All Agency", "agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
+                        {"Select All Agency", "agencies",
+                         Tree{{"select a.AgencyInternalNo, " + agencyInList + " from Agency as a order by a.AgencyName, a.AgencyCode"}}}}}}};
 }
 
 }

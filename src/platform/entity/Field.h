@@ -18,7 +18,7 @@ namespace entity {
 
 enum Trait {
     OwnName,         // The field is the record's name: typing the name of a stored record opens that record.
-    Namesakes,       // Several people may bear this own name, so whoever types a stored one is asked whom he means.
+    Namesakes,       // Several records may bear this own name, so whoever types a stored one is asked which he means.
     Recalls,         // Free text; the box offers what other records hold in this column.
     Words,           // Each word gets a capital.
     Translated,      // Its texts are the program's own and stored in English; they show in the language.

@@ -1,4 +1,5 @@
 #include "reports/common/Criteria.h"
+#include "core/Agencies.h"
 #include "core/Codes.h"
 #include "core/People.h"
 #include "platform/data/Dates.h"
@@ -30,7 +31,8 @@ std::vector<QString> PeopleByFamily(const QString& without)
 
 Field Agencies()
 {
-    return {"Select All Agency", "agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}, "Others"}};
+    return {"Select All Agency", "agencies",
+            Tree{{"select a.AgencyInternalNo, " + agencyInList + " from Agency as a order by a.AgencyName, a.AgencyCode"}, "Others"}};
 }
 Field Modes(const QString& caption) { return {caption, "modes", Ticks, modes, Start{"Y,H,Q,M,P"}}; }
 Field Statuses(const QString& caption) { return {caption, "statuses", Ticks, statuses, Start{"I,L,R,E,F"}}; }

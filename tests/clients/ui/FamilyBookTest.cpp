@@ -8,6 +8,7 @@
 #include "platform/forms/register/Register.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "support/Cells.h"
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include "support/TestDatabase.h"
@@ -21,7 +22,7 @@ protected:
     {
         ApplyLook(*qApp);
         ledger::Attach(*db);
-        for (auto entity : {Family, Member, ProspectiveClient, CompanyPACode}) screens.Add(entity());
+        for (auto entity : {Family, Member, ProspectiveClient, CompanyPACode, Agency, Branch, Company}) screens.Add(entity());
     }
     std::unique_ptr<Register> Open(const QString& entity)
     {
@@ -144,6 +145,24 @@ TEST_P(FamilyBook, WhoeverTypesTheNameOfAClientIsAskedWhomHeMeans)
         PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_A);
+}
+
+// Many agents work for another insurer as well, under a licence of its own.
+TEST_P(FamilyBook, AnAgentsSecondAgencyDoesNotTakeThePlaceOfTheFirst)
+{
+    Put(*db, "Agency", {{"AgencyInternalNo", 1}, {"AgencyName", "Sunil Kulkarni"}, {"AgencyCode", "0123A"}, {"DOCode", "D1"}, {"LicenceNo", "1"}});
+    auto agencies = Open("Agency");
+    InNextWindow([&] {
+        answers.yes = false;
+        Enter({"sunil kulkarni", "STAR-9", "77", "D2", "1.4.2020"});
+        PressButton(Qt::Key_A);
+        EXPECT_EQ(answers.said, QStringList("Sunil Kulkarni (0123A) is entered already. Do you want to open this record? "
+                                            "If you answer No, another one of this name is entered."));
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(RowsOf(*db, "select AgencyCode from Agency where AgencyName = 'Sunil Kulkarni' order by AgencyInternalNo"),
+              (QStringList{"0123A", "STAR-9"}));
 }
 
 // Of neither the birth date is known.

@@ -64,8 +64,7 @@ QString NameLists::SqlOfNames(const Entity& entity, const Field& name)
 {
     if (!name.names.isEmpty()) return name.names;
     const QString table = entity.MainTable()->name, key = Schema::Get().Find(table)->Keys()[0]->name;
-    return "select " + key + ", " + name.column + " from " + table + (name.where.isEmpty() ? QString() : " where " + name.where) + " order by " +
-           name.column;
+    return "select " + key + ", " + name.column + " from " + table + " order by " + name.column;
 }
 
 QString NameLists::SqlOfEarlier(const QString& table, const Field& field)

@@ -1,0 +1,6 @@
+#pragma once
+#include <QString>
+
+// For a list on the screen, of the agency a: its name and, where another one bears it too, its code. Many agents work for two insurers.
+inline const QString agencyInList = "a.AgencyName || case when exists (select 1 from Agency as same where same.AgencyName = a.AgencyName "
+                                    "and same.AgencyInternalNo <> a.AgencyInternalNo) then '   ' || a.AgencyCode else '' end";
