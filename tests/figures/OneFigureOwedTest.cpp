@@ -4,6 +4,8 @@
 #include "communication/sms/Templates.h"
 #include "figures/PolicyStates.h"
 #include "home/HomeList.h"
+#include "presentations/family/CashFlow.h"
+#include "reports/commission/Reports.h"
 #include "reports/premiums/Reports.h"
 #include "support/Refusal.h"
 #include "transactions/deposits/OtherPremiumDeposit.h"
@@ -254,6 +256,52 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
             if (refusal.isEmpty() || right.total > 0) Compare(policy, "revival letter", revival, right);
         }
     }
+    for (const auto& [where, what] : faults) ADD_FAILURE() << qPrintable(where + ": " + QString::number(what.size()) + " plans, such as " + what[0]);
+}
+
+// A calendar of the year to come has the premiums that a deposit would take, and no others.
+TEST_P(WhatIsOwed, CalendarsExpectWhatCanStillBePaid)
+{
+    std::map<QDate, std::vector<PolicyInState>> byDay;
+    for (const PolicyInState& policy : InEveryState()) byDay[policy.today].push_back(policy);
+    int expected = 0, given = 0;
+    for (const auto& [today, policies] : byDay) {
+        const ClockAt then(today);
+        const QDate from(today.year() + 1, 4, 1), to = from.addYears(1).addDays(-1);
+        const auto numbersIn = [](const Entity& report, Values chosen) {
+            chosen.insert(chosen.end(), {{"agencies", "1"}, {"statuses", "I,L,R,E,F,M,C,S"}, {"modes", "Y,H,Q,M,P,S,E"}});
+            QStringList numbers;
+            for (const print::Block& block : Make(report, chosen).body)
+                for (const print::Sheet* list : TablesIn({block})) {
+                    const auto column = std::ranges::find(list->columns, "Policy No", &print::Sheet::Column::caption) - list->columns.begin();
+                    for (const auto& row : list->rows) numbers << row.at(size_t(column)).value.toString();
+                }
+            return QSet<QString>(numbers.begin(), numbers.end());
+        };
+        const QSet<QString> calendar = numbersIn(reports::PremiumCalendar(), {{"year", from.year()}, {"financial", true}}),
+                            commission = numbersIn(reports::CommissionCalendar(), {{"from", from}, {"to", to}});
+        const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Family, 1}));
+        QSet<int> planned;
+        for (const family::PremiumDue& due : family::BuildPremiumDue(details).dues)
+            if (due.date >= from && due.date <= to) planned << due.detail->policy.key;
+
+        QVariantList keys;
+        for (const PolicyInState& policy : policies) keys << policy.key;
+        const auto unpaid = plans::ReadUnpaidPolicies(keys, to);
+        for (const PolicyInState& policy : policies) {
+            const plans::UnpaidPolicy& owed = unpaid[policy.key];
+            const auto isInYear = [&](const plans::Flow& due) { return due.Date >= from && due.Date <= to; };
+            const bool isExpected = std::ranges::any_of(owed.Dues, isInYear) && !owed.IsOver(today);
+            ++(isExpected ? expected : given);
+            const QString number =
+                db->Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.key}}).toString();
+            if (calendar.contains(number) != isExpected) Complain(policy, "calendar", isExpected ? "lacks it" : "has it");
+            if (planned.contains(policy.key) != isExpected) Complain(policy, "family's calendar", isExpected ? "lacks it" : "has it");
+            if (commission.contains(number) && !isExpected) Complain(policy, "commission calendar", "has it");
+        }
+    }
+    EXPECT_GT(expected, 100);
+    EXPECT_GT(given, 100);
     for (const auto& [where, what] : faults) ADD_FAILURE() << qPrintable(where + ": " + QString::number(what.size()) + " plans, such as " + what[0]);
 }
 

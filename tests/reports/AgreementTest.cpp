@@ -185,7 +185,8 @@ TEST_P(Agreement, TheCriteriaOfTargetsHaveWhatTheYearTells)
         }
 }
 
-// Each commission is rounded, and a policy year has 365 days. The fund of the reduced policy of plan 802 was paid out.
+// Each commission is rounded, and a policy year has 365 days. The fund of the reduced policy of plan 802 was paid out, and nobody revives one that
+// has been unpaid for six years.
 TEST_P(Agreement, TheCommissionCalendarHasWhatTheRatesGive)
 {
     QSqlQuery due = db.Run(R"(select d.PremiumAmount, r.Percentage from PremiumDue as d
@@ -194,9 +195,9 @@ TEST_P(Agreement, TheCommissionCalendarHasWhatTheRatesGive)
         join CommissionRate as r on r.PlanInternalNo = p.PlanInternalNo and r.Mode = p.Mode and p.PremiumPayiTerm between r.FromTerm and r.ToTerm
             and DaysBetween(t.Date, d.DueDate) / 365 + 1 between r.FromPolicyYear and r.ToPolicyYear
         where d.DueDate between :from and :to and DaysBetween(t.Date, d.DueDate) / 365 > 2 and p.PolicyStatus <> 'E'
-            and not (p.PolicyStatus = 'R' and p.PlanInternalNo = 802) and)" +
+            and not (p.PolicyStatus = 'R' and p.PlanInternalNo = 802) and coalesce(p.LastUnPaidPremium > :sixYearsAgo, true) and)" +
                                living,
-                           {{"from", QDate(2026, 4, 1)}, {"to", QDate(2027, 3, 31)}});
+                           {{"from", QDate(2026, 4, 1)}, {"to", QDate(2027, 3, 31)}, {"sixYearsAgo", day.addYears(-6)}});
     const auto amount = [&](int column) { return Normal(Type::Money, due.value(column)).value<Money>(); };
     Money expected;
     while (due.next()) expected += RoundAmount(Percent(amount(0), amount(1)));

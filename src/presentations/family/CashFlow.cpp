@@ -40,8 +40,9 @@ void AddDues(const PolicyDetail& detail, const Period& year, Premiums& premiums)
     if ((!policy.IsSingle() && !GetModeMonths(args.Mode)) || isPaidUp || detail.isJointRow) return;
 
     CalendarRow calendar{&detail};
+    const bool isGivenUp = policy.IsGivenUp();
     for (const QDate due : DueDays(policy)) {
-        if (due < year.StartDate || policy.waived.Has(due)) continue;
+        if (due < year.StartDate || policy.waived.Has(due) || (isGivenUp && due >= policy.unpaid)) continue;
         const int months = WholeMonths(args.DOC, due.addDays(3));    // The end of a month may have cut its day.
         const Money percent = policy.taxed ? policy.plan->GetPlanTaxPercent(months / 12 + 1, args.PremiumPayingTerm, due) : Money();
         const auto withTax = [&](Money premium) { return premium + RoundAmount(Percent(premium, percent)); };

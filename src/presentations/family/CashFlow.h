@@ -22,7 +22,7 @@ struct CalendarRow {
 
 // Both point into the details that they were built from.
 struct Premiums {
-    std::vector<PremiumDue> dues;    // By date, from the start of the present financial year on, whether paid or not.
+    std::vector<PremiumDue> dues;    // By date, from the start of the present financial year on, paid or still to be paid.
     std::vector<CalendarRow> calendar;
 };
 Premiums BuildPremiumDue(const std::vector<PolicyDetail>& details);

@@ -48,7 +48,8 @@ void AddPremiums(PolicyDetail& detail)
     const bool single = policy.IsSingle();    // It is due once where a conversion put it in the place of the others, and is no yearly premium.
     const bool isOfTheRest = single && policy.terms.First().mode != "P";
     detail.lastPremiumDate = single && detail.nextDue.isValid() ? detail.nextDue : isOfTheRest ? policy.terms.LastChange() : LastPremiumOf(policy);
-    const bool hasEnded = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;    // The calendar has no due either.
+    const bool isPast = policy.HasStopped() && detail.lastPremiumDate < GetFinancialYear(Today()).StartDate;
+    const bool hasEnded = isPast || policy.IsGivenUp();    // The calendar has no due either.
     const bool isWaived = policy.waived.last > Today();
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !isWaived && !single)
         detail.annualPremium = GetAnnualisedAmount(policy.next.mode, detail.instalment);

@@ -2,6 +2,7 @@
 #include "core/People.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/pensions/AnnuityPlan.h"
+#include "plans/premium/Arrears.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
@@ -83,6 +84,8 @@ bool StoredPolicy::PaysPriceBack() const
 {
     return IsAnnuity() && (plan->traits.payingYears || plans::Among(plan->traits.priceAt100, args.AnnuityOptionInternalNo));
 }
+
+bool StoredPolicy::IsGivenUp() const { return unpaid.isValid() && UnpaidPolicy{args, status}.IsOver(Today()); }
 
 QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(next.term) + '/' + QString::number(next.payingYears); }
 

@@ -56,6 +56,7 @@ struct StoredPolicy : PolicyOverTime {
     bool PaysPriceBack() const;    // A pension whose price comes back when it ends. The others end with an instalment.
     Money PremiumOn(QDate due) const { return terms.PremiumOn(due); }
     bool IsSingle() const { return terms.On(args.FUP).mode == "P"; }    // Its premium is due once, or was.
+    bool IsGivenUp() const;                                             // What lies open on it can't be paid any more.
     QString PlanText() const;                                           // 814/20/20
     Figure PaysOn(QDate day) const;    // its maturity value or a survival benefit; once that was claimed, what was paid
 };

@@ -3,6 +3,7 @@
 #include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "plans/premium/Arrears.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -44,11 +45,14 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
             if (const QDate other = DateAt(found, 1); !day.isValid() || other < day) day = other;
         }
     };
-    QSqlQuery paidOut = Db().Run("select PolicyPropInternalNo, " + plans::FundEnd() +
-                                     " from PolicyProposal as p join InsuranceTransaction as t on TransactionInternalNo = PolicyPropInternalNo" +
-                                     ofThese + "and " + plans::FundEnd() + " <= :today",
-                                 {keys, {"today", Today()}});
-    end(paidOut);
+    // A policy that has ended was asked for premiums until then. Of others nothing is asked once what lies open can't be paid any more.
+    const QString hasEnded = "p.PolicyStatus in ('M', 'C', 'S')", unpaid = "p.LastUnPaidPremium";
+    QSqlQuery over = Db().Run("select PolicyPropInternalNo, case when " + hasEnded + " then " + plans::FundEnd() + " else " + unpaid +
+                                  " end from PolicyProposal as p join InsuranceTransaction as t on TransactionInternalNo = PolicyPropInternalNo" +
+                                  ofThese + "and case when " + hasEnded + " then " + plans::FundEnd() + " <= :today else " + unpaid +
+                                  " is not null and not (" + plans::OwesPremiums(unpaid) + ") end",
+                              {keys, {"today", Today()}});
+    end(over);
     // Of all policies: they are few, and SQLite would hold each death against each of these.
     QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, " + deathEndedOn + " from PolicyProposal as p where " + isLeftToClaim);
     end(death);

@@ -16,7 +16,8 @@ struct Instalment {
 
 // The premiums that policies have within a period. These are their posted dues and, where the rows begin late or end early, the instalments
 // that follow from commencement and mode, up to the last premium. Those before the first row count as paid.
-// Premiums that were waived are none, nor is what would fall due after a claim or a surrender has ended the policy, or its fund was paid out.
+// Premiums that were waived are none, nor is what would fall due after a claim or a surrender has ended the policy, or what lies open on one that
+// can't be revived today.
 class Instalments {
 public:
     // Reads what all these policies need. They are rows with PolicyColumns. A missing date leaves that end of the period open.

@@ -1070,6 +1070,10 @@ TEST_P(Figures, WhoStoppedPayingCostsNothingMoreInTheYearsToCome)
         return sum;
     };
     EXPECT_EQ(out(premiums), out(before));
+
+    const std::vector<PolicyDetail> pastRevival{DetailOf(Add({.doc = {2016, 6, 15}, .status = "R", .fup = {2020, 6, 15}}))};
+    EXPECT_TRUE(BuildPremiumDue(pastRevival).dues.empty());
+    EXPECT_EQ(pastRevival[0].annualPremium, 0);
 }
 
 // Plan 833 goes on without premiums when the holder dies: ten percent of the sum each year, and its maturity.

@@ -173,13 +173,19 @@ TEST_P(PremiumLists, CalendarsExpectNothingOnceAPolicyHasEnded)
     EXPECT_EQ(Column(Print(PremiumCalendar(), Or(surrendered, {{"type", "D"}})), "Due Date"), "10/02/2024 10/05/2024");
     EXPECT_EQ(Column(Print(CommissionCalendar(), "1.1.2024", "31.12.2025", surrendered), "Due Date"), "10/02/2024 10/05/2024");
 
-    // Sixty days after the first unpaid premium the insurer pays a fund out, or buys a pension with it.
-    for (const int plan : {802, 803})
-        for (const auto& [unpaid, dues] : {std::pair("10.2.2024", "10/02/2024"), {"10.5.2024", "10/02/2024 10/05/2024 10/08/2024 10/11/2024"}}) {
-            db->Run("delete from PolicyProposal");
-            Add("2", "Q", "10.2.2014", 20, 10'000, unpaid, {{"PlanInternalNo", plan}});
-            EXPECT_EQ(Column(Print(PremiumCalendar(), {{"type", "D"}}), "Due Date"), dues) << plan;
-        }
+    // Sixty days after the first unpaid premium the insurer pays a fund out, or buys a pension with it. Others can be revived for six years.
+    const QString wholeYear = "10/02/2024 10/05/2024 10/08/2024 10/11/2024";
+    for (const auto& [plan, unpaid, dues] : {std::tuple(802, "10.2.2024", QString()),
+                                             {802, "10.5.2024", wholeYear},
+                                             {803, "10.2.2024", QString()},
+                                             {803, "10.5.2024", wholeYear},
+                                             {14, "10.5.2018", QString()},
+                                             {14, "10.8.2018", wholeYear}}) {
+        db->Run("delete from PolicyProposal");
+        Add("2", "Q", "10.2.2014", 20, 10'000, unpaid, {{"PlanInternalNo", plan}});
+        EXPECT_EQ(Column(Print(PremiumCalendar(), {{"type", "D"}}), "Due Date"), dues) << plan << ' ' << unpaid;
+    }
+    EXPECT_EQ(Column(Print(PremiumCalendar(), {{"type", "D"}, {"year", 2017}}), "Due Date").count('/'), 8) << "what was paid stays";
 }
 
 TEST_P(PremiumLists, TheDetailedCalendarRepeatsTheLastPostedAmount)
