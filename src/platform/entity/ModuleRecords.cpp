@@ -118,8 +118,7 @@ void EntityModule::CheckInSave()
     if (!IsNew())
         Refuse(!db.Int("select count(*) from " + main->table.name + " where " + main->KeyColumn() + " = :key", {{"key", key}}),
                "This record does not exist any more");
-    if (std::ranges::any_of(entity.same, [this](const QString& name) { return SetOf(name).Current().Changed(ColumnOf(name)); }))
-        Refuse(!FindSame().isNull(), "Another user has just saved this record", entity.same.front());
+    if (!FindSame().isNull()) Refuse(true, "Another user has just saved this record", entity.same.front());
     if (entity.recheck) entity.recheck(main->set->Current());
 }
 

@@ -86,9 +86,11 @@ void EntityModule::Quietly(const std::function<void()>& fill)
     show();
 }
 
-// The key of another stored record with the same values in the columns of `same`; null if there is none.
+// The key of another stored record with the same values in the columns of `same`; null if there is none. Under its own name a record is itself, also
+// in an older book that has a second one of that name.
 QVariant EntityModule::FindSame() const
 {
+    if (std::ranges::none_of(entity.same, [this](const QString& name) { return SetOf(name).Current().Changed(ColumnOf(name)); })) return {};
     const QString keyColumn = main->table.name + '.' + main->KeyColumn();
     QStringList terms{keyColumn + " <> :key"};
     Values values{{"key", key.toInt()}};

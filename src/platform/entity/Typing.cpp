@@ -134,10 +134,8 @@ bool EntityModule::Typing::GoesBack(size_t first, const Entry& entry) const
 {
     if (repeats || isChecking || !CanGoBack()) return false;
     if (entries.All().size() - first > mostAgain) return false;
-    // It may name another stored record now. Under its own name it is itself, also in an older book that has a second one of that name.
-    const auto isRenamed = [this](const QString& name) { return module.SetOf(name).Current().Changed(ColumnOf(name)); };
-    if (module.IsAmong(entity.same, entry.row, entry.column) && std::ranges::any_of(entity.same, isRenamed) && !module.FindSame().isNull())
-        return false;
+    // It may name another stored record now.
+    if (module.IsAmong(entity.same, entry.row, entry.column) && !module.FindSame().isNull()) return false;
     const std::vector<Entry> later = entries.After(first, entry);
     // The value can't stand where the line that it names wasn't there yet.
     if (std::ranges::any_of(later, [&](const Entry& e) { return e.column.isEmpty() && e.row == entry.chosen; })) return false;
@@ -168,6 +166,8 @@ bool EntityModule::Typing::Follow(const Entry& entered)
         if (!column.isEmpty()) module.typedValues.Note(undo, row, column, value);
         if (isNamed) module.OpenSame();
         if (module.wave->other.isNull()) leaves ? module.AskForLines() : module.RunRules();
+        const auto isNamedToo = [this](const Wave::Step& step) { return module.IsAmong(entity.same, step.row, step.column); };
+        if (isNamed && std::ranges::count_if(module.wave->steps, isNamedToo) > 1) module.OpenSame();    // A rule has named it anew.
     } catch (...) {
         module.wave.reset();
         undo.TakeBack(entry.place);
@@ -465,7 +465,9 @@ void EntityModule::Typing::LeaveFound(Row row, const QString& column)
         before.isNull() ? module.FormRefresh() : module.FormShowRecord(before);
     }
     EnterAnew(first);
-    if (const Entry last{&set, set.Current(), column, typed}; CanEnter(last)) last.row[column] = typed;    // It may name another stored record.
+    if (const Entry last{&set, set.Current(), column, typed}; CanEnter(last)) last.row[column] = typed;    // It may name another stored record,
+    if (!module.found)                                                                                     // also where that stood there already.
+        if (const QVariant same = module.FindSame(); !same.isNull()) module.ShowFound(same, entity.same);
     if (module.key == before) EnterAnew(others);
     if (module.IsNew()) TSignalClient().Send(Signal::DisplayHint, Tr("The stored record stays as it is. This is a new one"));
 }

@@ -5,10 +5,10 @@
 #include "transactions/deposits/DepositRules.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
-static bool HasDepositOfToday(int policy)
+static bool HasPaidToday(int policy)
 {
     return Db().Int("select count(*) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                    "where PolicyPropInternalNo = :policy and Date = :today",
+                    "where PolicyPropInternalNo = :policy and DepositType = 'P' and Date = :today",
                     {{"policy", policy}, {"today", Today()}});
 }
 
@@ -20,7 +20,7 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
         const int count = policy.CountUpTo(update.NewFUPDate.addDays(-1));
-        if (HasDepositOfToday(update.PolicyPropInternalNo)) return false;
+        if (HasPaidToday(update.PolicyPropInternalNo)) return false;
         if (policy.Dues.empty() || policy.FUP >= Today() || count <= 0 || (update.seen.isValid() && policy.FUP != update.seen)) return false;
         progress.SetText("Saving FUP of Policy No " + policy.PolicyNo);
         deposit.FormRefresh();

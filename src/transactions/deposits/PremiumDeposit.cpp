@@ -75,7 +75,7 @@ Entity PremiumDeposit()
                                                                 {"NetPayable", Type::Text},
                                                                 {"IsUnitLinked", Type::Bit}})}},
             .document = "PDP",
-            .same = {"PolicyPropInternalNo", document::date},
+            .same = {document::date, "PolicyPropInternalNo", "DepositType"},
             .standsBeside = deposit::IsAnotherPayment,
             .check = deposit::Check,
             .recheck = deposit::Recheck,

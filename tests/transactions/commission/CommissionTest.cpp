@@ -462,11 +462,13 @@ TEST_P(Commissions, AnUnpaidPremiumIsDepositedFirst)
     AddLine(AddPolicy({2015, 3, 15}, {2020, 3, 15}), {2026, 3, 15});
     EXPECT_EQ(answers.said.value(1), "The policy has lapsed and can't be revived");
 
-    const int linked = AddPolicy({2020, 3, 15}, {2026, 3, 15});
-    db->Run("update PolicyProposal set PlanInternalNo = 805 where PolicyPropInternalNo = :policy", {{"policy", linked}});
-    Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 5)}, {policyKey, linked}, {"DepositType", "T"}, {"TopUp", 1'000}});
-    AddLine(linked, {2026, 3, 15});
-    EXPECT_EQ(deposits().filter("15/03/2026").size(), 1) << "a later top-up is no premium";
+    for (const QDate day : {QDate(2026, 3, 15), QDate(2026, 4, 5)}) {
+        const int linked = AddPolicy({2020, 3, 15}, {2026, 3, 15});
+        db->Run("update PolicyProposal set PlanInternalNo = 805 where PolicyPropInternalNo = :policy", {{"policy", linked}});
+        Add(PremiumDeposit(), {{"Date", day}, {policyKey, linked}, {"DepositType", "T"}, {"TopUp", 1'000}});
+        AddLine(linked, {2026, 3, 15});
+        EXPECT_EQ(GetFirstUnpaidDueDate(linked), QDate(2027, 3, 15)) << "a top-up is no premium";
+    }
 }
 
 TEST_P(Commissions, TheDepositOfALineThatWasPutRightIsNamed)

@@ -391,6 +391,50 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     EXPECT_TRUE(RefusalOf([&] { deposit.FormSave(); }).endsWith(none));
 }
 
+// A client pays a premium and tops up on one visit. Each is entered on its true day, in either order, and found again by its type.
+TEST_P(Deposits, OfOneDayAreAPremiumAndATopUp)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    const auto enter = [&](int policy, const QString& type) {
+        const Row d = Begin(deposit, policy);
+        d["DepositType"] = type;
+        const Row typed = deposit.Set().Current();
+        EXPECT_TRUE(deposit.IsNew());
+        type == "T" ? typed["TopUp"] = Money(5'000) : typed["NoOfInstallment"] = 1;
+        deposit.FormSave();
+        return deposit.Key();
+    };
+    for (const QString order : {"PT", "TP"}) {
+        const int policy = AddUnitLinkedPolicy();
+        std::map<QString, QVariant> keys;
+        for (const QChar type : order) keys[type] = enter(policy, type);
+        EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2025, 12, 26)) << order.toStdString();
+        EXPECT_EQ(db->Amount("select sum(NetAmount) from (select PremiumAmount + OtherAmount as NetAmount from PremiumDeposit "
+                             "where PolicyPropInternalNo = :policy) as d",
+                             {{"policy", policy}}),
+                  15'000);
+
+        Begin(deposit, policy);
+        for (const QString type : {"P", "T", "P"}) {
+            deposit.Set().Current()["DepositType"] = type;
+            EXPECT_EQ(deposit.Key(), keys[type]) << (order + type).toStdString();
+        }
+        // The one that the user has opened himself may have been entered with the wrong type.
+        deposit.FormShowRecord(keys["T"]);
+        deposit.FormDelete();
+        deposit.FormShowRecord(keys["P"]);
+        deposit.Set().Current()["DepositType"] = "T";
+        EXPECT_EQ(deposit.Key(), keys["P"]);
+    }
+
+    // The day of a policy without top-ups has its premium.
+    const int linked = AddUnitLinkedPolicy(), other = AddPolicy();
+    const QVariant paid = enter(other, "P");
+    Begin(deposit, linked)["DepositType"] = "T";
+    deposit.Set().Current()["PolicyPropInternalNo"] = other;
+    EXPECT_EQ(deposit.Key(), paid);
+}
+
 TEST_P(Deposits, TwoDesksTopUpWithinOneLimit)
 {
     const int policy = AddUnitLinkedPolicy();
@@ -799,16 +843,19 @@ TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
 
 TEST_P(Deposits, FollowWhatTheInsurerTells)
 {
-    const int behind = AddPolicy(), paidToday = AddPolicy(), notDue = AddPolicy({2026, 12, 26}), noNews = AddPolicy();
+    const int behind = AddUnitLinkedPolicy(), paidToday = AddPolicy(), notDue = AddPolicy({2026, 12, 26}), noNews = AddPolicy();
     EntityModule deposit(*db, PremiumDeposit());
     Begin(deposit, paidToday)["NoOfInstallment"] = 1;
+    deposit.FormSave();
+    Begin(deposit, behind)["DepositType"] = "T";
+    deposit.Set().Current()["TopUp"] = Money(1'000);
     deposit.FormSave();
     SaveFupUpdates({{behind, {2026, 12, 26}}, {paidToday, {2027, 12, 26}}, {notDue, {2027, 12, 26}}, {noNews, {2024, 12, 26}}});
     EXPECT_EQ(GetFirstUnpaidDueDate(behind), QDate(2026, 12, 26));
     EXPECT_EQ(GetFirstUnpaidDueDate(paidToday), QDate(2025, 12, 26));
     EXPECT_EQ(GetFirstUnpaidDueDate(notDue), QDate(2026, 12, 26));
     EXPECT_EQ(GetFirstUnpaidDueDate(noNews), QDate(2024, 12, 26));
-    EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 2);
+    EXPECT_EQ(db->Int("select count(*) from PremiumDeposit where DepositType = 'P'"), 2);
     EXPECT_EQ(answers.said, QStringList());
 }
 
