@@ -32,7 +32,7 @@ void AddRun(Database& db, Row schedule)
     const QDate read = schedule.Date(isFirst ? "StartOn" : "NextExecOn"), due = isFirst ? FirstRunDay(schedule) : read;
     const auto isOver = [&](QDate day) { return schedule.Text("EndMode") == "O" && schedule.Has("EndOn") && schedule.Date("EndOn") < day; };
     // One that a Reset has taken back is never missed, and lists all days until the next one, if there is any.
-    const bool isAgain = HadRun(db, schedule, due);
+    const bool isAgain = WasReset(db, schedule, due);
     QDate next = due > Today() || isOver(due) ? due : RunDayFrom(schedule, due.addDays(1));
     if (isAgain && !isOver(next)) next = std::max(next, RunDayFrom(schedule, Today()));
     const Verdict verdict = isAgain ? Verdict{true} : Judge(schedule, due);

@@ -11,7 +11,7 @@
 
 // The queue holds the messages of each run as the book gives them. When a run is posted, all its messages are missing there. From then on, until
 // its days are over, each posting compares the two again: a client may have paid, moved to another number or died, and his message may wait at
-// the gateway for weeks.
+// the gateway for weeks. A run that a Reset has taken back goes on only with what the gateway still has of it.
 namespace companion {
 namespace {
 const QString withdrawn = "It was withdrawn before its day", refused = "It should not go any more, but the gateway did not withdraw it";
@@ -54,29 +54,40 @@ Differences Compare(Database& db, Row run, const CheckedRows& list, bool isNew, 
     const int key = run.Int("SMSScheduleDetailID");
     Differences found;
     found.newest = db.Int("select max(SMSID) from SMSQueue where SMSScheduleID = :schedule", {{"schedule", run.Value("SMSScheduleID")}});
-    // What was withdrawn here may come again, but not what the user has deleted or doesn't want late.
+    const bool isFollowed = run.Has("FollowedOn");
+    // What was withdrawn here may come again, but not what the user has deleted.
     RecordSet queue(db, "select q.SMSID, q.MobileNo, q.Message, q.Subject, q.ScheduleOn, q.SentOn, q.Remark, q.SMSScheduleDetailID, d.ExecOn, "
                         "case when " +
                             isOpen +
-                            " then 1 else 0 end as IsActive from SMSQueue q left join SMSScheduleDetail d on d.SMSScheduleDetailID = "
-                            "q.SMSScheduleDetailID where q.SMSScheduleID = :schedule and q.ScheduleOn >= :since and "
-                            "(coalesce(q.SentID, 1) <> 0 or coalesce(q.Remark, '') <> :withdrawn)");
+                            " then 1 else 0 end as IsActive, case when q.SentID = 0 and q.Remark = :withdrawn then 1 else 0 end as IsWithdrawn "
+                            "from SMSQueue q left join SMSScheduleDetail d on d.SMSScheduleDetailID = q.SMSScheduleDetailID "
+                            "where q.SMSScheduleID = :schedule and q.ScheduleOn >= :since");
     queue.Open(
         {{"schedule", run.Value("SMSScheduleID")}, {"since", std::min(execOn, Today()).addYears(-1)}, {"now", Now()}, {"withdrawn", withdrawn}});
 
     std::vector<Row> open, gone;
-    QSet<QString> toCome, told, toldThatDay;
+    QSet<QString> toCome, told, toldThatDay, notWantedLate, withdrawnHere;
     for (const Row& row : queue.Rows()) {
-        const bool isOpen = row.Int("SMSScheduleDetailID") == key && row.Bit("IsActive") && !kept.contains(row.Value("SMSID"));
+        const QStringList subjects = row.Text("Subject").split('\n');
+        const bool isOwn = row.Int("SMSScheduleDetailID") == key;
+        if (row.Bit("IsWithdrawn")) {
+            if (isOwn) withdrawnHere += QSet<QString>(subjects.begin(), subjects.end());
+            continue;
+        }
+        // Without its subject, nobody can say what a message of a former version should be like now.
+        const bool isOpen = isOwn && row.Bit("IsActive") && !kept.contains(row.Value("SMSID")) && (isFollowed || row.Has("Subject"));
         (isOpen ? open : gone).push_back(row);
-        for (const QString& subject : row.Text("Subject").split('\n')) {
-            (isOpen ? toCome : told) << subject;
+        for (const QString& subject : subjects) {
+            (isOpen ? toCome : row.Text("Remark") == sms::dayWasOver ? notWantedLate : told) << subject;
             if (!isOpen && row.Date("ExecOn") == execOn) toldThatDay << subject;
         }
     }
     // An overdue premium is asked for by each run anew. Of all that is still to come, one message is enough.
     const auto isWanted = [&](const QString& subject, QDate upTo) {
-        return !(upTo < execOn ? toldThatDay : told).contains(subject) && (isNew || upTo >= Today() || toCome.contains(subject));
+        // The SMS may go fewer days before by now, and then be in time.
+        const bool isLate = upTo.addDays(-std::max(0, run.Int("DeliveryBefore"))) < Today(),
+                   isTold = upTo < execOn ? toldThatDay.contains(subject) : told.contains(subject) || (isLate && notWantedLate.contains(subject));
+        return !isTold && (isNew || toCome.contains(subject) || (upTo >= Today() && (isFollowed || withdrawnHere.contains(subject))));
     };
     RunMessages wanted = MessagesOf(db, run, list, isWanted);
     found.lackRates = wanted.lackRates;
@@ -94,10 +105,14 @@ Differences Compare(Database& db, Row run, const CheckedRows& list, bool isNew, 
     return found;
 }
 
+// The list of a run that was taken back reaches as far as its messages.
 CheckedRows ListOf(Database& db, Row run)
 {
-    return ResolveScheduleSQL(db, run.Text("SQLStatement"), run.Int("SMSScheduleID"), run.Int("SQLStatementID"), run.Date("ExecOn"),
-                              run.Date("FollowedOn"));
+    const QDate next = run.Has("FollowedOn") ? run.Date("FollowedOn")
+                                             : db.Date("select max(ScheduleOn) from SMSQueue where SMSScheduleDetailID = :run",
+                                                       {{"run", run.Value("SMSScheduleDetailID")}})
+                                                   .addDays(1);
+    return ResolveScheduleSQL(db, run.Text("SQLStatement"), run.Int("SMSScheduleID"), run.Int("SQLStatementID"), run.Date("ExecOn"), next);
 }
 
 // Brings the queue in line with a posted run, unless there is something to be withdrawn at the gateway first: then it gives those rows.
@@ -158,8 +173,8 @@ void CheckPosted(Database& db, Upload upload, int schedule)
                                    " = 0 or d.ExecOn < s.StartOn) union select SMSID from SMSQueue where :schedule = 0 and " + withoutAppointment,
                                {values[0], values[1]});
     while (stopped.next()) outdated << stopped.value(0);
-    RecordSet posted(db, runs + "d.IsActive = 0 and d.FollowedOn is not null and d.ExecOn >= s.StartOn and :schedule in (0, s.SMSScheduleID) and " +
-                             goesOn + " = 1 and (d.FollowedOn > :today or AddDays(d.FollowedOn, " + daysToSms +
+    RecordSet posted(db, runs + "d.IsActive = 0 and d.ExecOn >= s.StartOn and :schedule in (0, s.SMSScheduleID) and " + goesOn +
+                             " = 1 and (d.FollowedOn > :today or AddDays(d.FollowedOn, " + daysToSms +
                              ") > :today or exists (select 1 from SMSQueue q where q.SMSScheduleDetailID = "
                              "d.SMSScheduleDetailID and " +
                              isOpen + ")) order by d.ExecOn");

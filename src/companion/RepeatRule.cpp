@@ -76,9 +76,9 @@ QDate RunDayFrom(Row schedule, QDate day)
     return run;
 }
 
-bool HadRun(Database& db, Row schedule, QDate day)
+bool WasReset(Database& db, Row schedule, QDate day)
 {
-    return db.Int("select count(*) from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :day",
+    return db.Int("select count(*) from SMSScheduleDetail where SMSScheduleID = :key and ExecOn = :day and FollowedOn is null",
                   {{"key", schedule.Value("SMSScheduleID")}, {"day", day}});
 }
 

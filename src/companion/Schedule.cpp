@@ -124,7 +124,7 @@ void AdjustRuns(Row row)
     const auto changed = [row](const QString& column) { return row.Changed(column); };
     if (std::ranges::none_of(RuleColumns() + QStringList{"IsActive", "EndMode", "EndOn"}, changed)) return;
     const QDate planned = row.Date("NextExecOn"), from = Today().addDays(planned > Today()),
-                uncovered = !row.Changed("IsActive") && HadRun(Db(), row, planned) ? planned : std::max(planned, Today());
+                uncovered = !row.Changed("IsActive") && WasReset(Db(), row, planned) ? planned : std::max(planned, Today());
     const QDate next = row.Date("StartOn") > uncovered ? FirstRunDay(row) : std::min(uncovered, RunDayFrom(row, from));
     const bool hadEnded = !row.Before("IsActive").toBool() && IsOver(row.Before("EndMode"), row.Before("EndOn"), planned),
                isOver = IsOver(row.Value("EndMode"), row.Value("EndOn"), next), isStopped = row.Changed("IsActive") && !row.Bit("IsActive");

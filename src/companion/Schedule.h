@@ -17,8 +17,8 @@ QDate FirstRunDay(Row schedule);    // The first day of the rule from the start 
 QDate NextRunDay(Row schedule, QDate after);
 QDate RunDayFrom(Row schedule, QDate day);    // The first day of the rule that is not before this one.
 
-bool HadRun(Database& db, Row schedule, QDate day);    // If the next run is of such a day, a Reset has taken it back.
-int DaysToNextRun(Row schedule, QDate run);            // 1 if the rule gives no days.
+bool WasReset(Database& db, Row schedule, QDate day);    // Its run of that day was taken back, or had sent nothing.
+int DaysToNextRun(Row schedule, QDate run);              // 1 if the rule gives no days.
 // How many days after its run a list reaches; `daily` is what it does by itself. What lies further ahead can wait for the next run.
 int DaysListed(Row schedule, int daily, int daysToNextRun);
 // What the parameter UptoDay of a list suggests for the schedule; `daily` is its value for a daily one. As long as the user leaves it so, each

@@ -151,6 +151,25 @@ TEST_P(Schedules, AClockThatWasAYearAheadSilencesNothing)
     EXPECT_EQ(server.Delivered().size(), 3);
 }
 
+// A birth date is entered whose day was told to others weeks ago.
+TEST_P(Schedules, AClockThatWasYearsBackMakesNoRunAgain)
+{
+    UseStatement("select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member where "
+                 "substr(cast(ActualBirthDate as varchar(30)), 6, 5) = substr(cast(:ExecOn as varchar(30)), 6, 5)");
+    const auto isBornToday = [&](int member) {
+        db->Run("update Member set ActualBirthDate = :day where MemberInternalNo = :member", {{"day", today.addYears(-40)}, {"member", member}});
+    };
+    isBornToday(1);
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    PostSchedules(*db, screens);
+    for (const QDate day : {today.addDays(20), today.addYears(-6), today.addDays(20)}) {
+        const ClockAt now(QDateTime(day, QTime(12, 0)));
+        PostSchedules(*db, screens);
+        if (day < today) isBornToday(2);
+    }
+    EXPECT_THAT(server.Delivered(), ElementsAre("919800000001 Hi M1"));
+}
+
 TEST_P(Schedules, ARuleWithoutDaysIsRefusedOrSwitchedOff)
 {
     for (const Values& rule : {Values{{"RepeatEvery", 0}},
@@ -304,6 +323,21 @@ TEST_P(Schedules, WhoWasToBeToldLaterIsToldAtOnceIfTheSmsAreToGoEarlier)
     Change({{"DeliveryBefore", 3}});
     EXPECT_EQ(server.Delivered().size(), 6) << "the birthdays of the first three days of the year";
     EXPECT_THAT(answers.said, IsEmpty());
+}
+
+// The gateway was out of reach on the day on which they were to go.
+TEST_P(Schedules, WhoWasNotToBeToldLateIsToldInTimeIfTheSmsAreToGoLater)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"DeliveryBefore", 4}});
+    SetSetting("SMSHost24x7", HttpServer::DeadHost());
+    PostSchedules(*db, screens);
+    SetSetting("SMSHost24x7", server.Host());
+    const ClockAt tomorrow(QDateTime(today.addDays(1), QTime(9, 0)));
+    answers.yes = false;
+    for (int start = 0; start < 2; ++start) PostSchedules(*db, screens);
+    EXPECT_THAT(server.Delivered(), IsEmpty());
+    Change({{"DeliveryBefore", 1}});
+    EXPECT_EQ(server.Delivered().size(), 3);
 }
 
 // One has it run every third day, the other another list, whose days would be those of a daily run.
@@ -565,6 +599,33 @@ TEST_P(Schedules, ResetTellsTheMessagesToOneNumberApart)
     Press(module->entity, "Rese&t", module->Set().Current(), screens);
     PostSchedules(*db, screens);
     EXPECT_EQ(server.Delivered().size(), 3) << qPrintable(server.Delivered().join('|'));
+}
+
+// Since then one has another name, and one has died.
+TEST_P(Schedules, WhatAResetHasLeftAtTheGatewayStillFollowsTheBook)
+{
+    struct : Answers {
+        bool makesAgain = true;
+        bool Yes(const QString& question) override { return Answers::Yes(question) && (makesAgain || !question.startsWith("Deleted")); }
+    } user;
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", 5}, {"HolderInternalNo", 2}});
+    for (const bool makesAgain : {true, false}) {
+        user.makesAgain = makesAgain;
+        Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+        PostSchedules(*db, screens);
+        SetSetting("SMSHost24x7", HttpServer::DeadHost());
+        Press(module->entity, "Rese&t", module->Set().Current(), screens);
+        SetSetting("SMSHost24x7", server.Host());
+        const qsizetype before = server.Delivered().size();
+        db->Run("update Member set Name = 'Asha' where MemberInternalNo = 1");
+        Put(*db, "Maturity", {{"MaturityInternalNo", 6}, {"PolicyPropInternalNo", 5}, {"MaturityType", "DT"}});
+        for (int start = 0; start < 2; ++start) PostSchedules(*db, screens);
+        EXPECT_EQ(server.Delivered().mid(before), QStringList{"919800000001 Hi Asha"}) << makesAgain;
+        EXPECT_EQ(RowsOf(*db, "select Message from SMSQueue where SentOn is not null order by Message"), QStringList({"Hi Asha", "Hi M3"}));
+        module->FormDelete();
+        db->Run("update Member set Name = 'M1' where MemberInternalNo = 1");
+        db->Run("delete from Maturity");
+    }
 }
 
 // Each question to a gateway that is out of reach would take as long as the first.

@@ -296,7 +296,7 @@ void AskAboutLateRows(Database& db, std::vector<Row>& late)
     const QString question = "%1 message(s) could not go out on their day, the first on %2. Do you want to send them now?";
     try {
         if (ask->YesOrNo(question.arg(late.size()).arg(FormatDate(LastMoment(std::ranges::min(late, {}, LastMoment)).date())))) return;
-        Withdraw(db, {"SMSID in (:late)", {{"late", keys}}}, "It was not sent, since its day was over");
+        Withdraw(db, {"SMSID in (:late)", {{"late", keys}}}, dayWasOver);
     } catch (const Abort&) {    // They wait, and the next posting asks again.
     }
     late.clear();

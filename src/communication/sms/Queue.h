@@ -22,6 +22,9 @@ struct Message {
 // The columns of a new row, but for its key. A text that no message can hold is not to go.
 Values QueueRow(const Message& message);
 
+// The remark of a row that its user didn't want to go late.
+inline const QString dayWasOver = "It was not sent, since its day was over";
+
 // A condition on the rows of the queue. The empty one takes all.
 struct Rows {
     QString sql = "1 = 1";
