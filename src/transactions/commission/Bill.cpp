@@ -58,7 +58,8 @@ QString LeftOutWhenStored(Row receipt)
 // The pending commission is that of one agency up to one month. It comes last, since removed lines can't be brought back by a refusal.
 void RefillLines(Row receipt)
 {
-    if (!receipt.Woke("AgencyInternalNo") && !receipt.Woke("Month") && !receipt.Woke("Year")) return;
+    const bool isShown = receipt.In().onlyFigures;    // A stored bill keeps its lines until it is put right.
+    if (isShown || (!receipt.Woke("AgencyInternalNo") && !receipt.Woke("Month") && !receipt.Woke("Year"))) return;
     RecordSet& lines = receipt.Lines("CommissionDetail");
     std::vector<Row> filled = lines.Rows();
     std::erase_if(filled, [](Row line) { return !IsAsFilled(line); });

@@ -51,11 +51,10 @@ std::vector<Row> NoLongerPending(Row receipt)
     std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
     if (lines.empty()) return {};
     QHash<std::pair<int, QDate>, Money> premiums;
-    QSqlQuery due = Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + PaidPremiums(false) + pending +
-                                 "where d.PolicyPropInternalNo in (:policies)",
-                             {{"agency", receipt.Value("AgencyInternalNo")},
-                              {"bill", receipt.Value("CommissionInternalNo")},
-                              {"policies", PoliciesOf(lines)}});
+    QSqlQuery due =
+        Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + PaidPremiums(false) + pending +
+                     "where d.PolicyPropInternalNo in (:policies)",
+                 {{"agency", receipt.Value("AgencyInternalNo")}, {"bill", receipt.Value("CommissionInternalNo")}, {"policies", PoliciesOf(lines)}});
     while (due.next()) premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
     std::erase_if(lines, [&](const Row& line) {
         const auto premium = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});

@@ -339,23 +339,26 @@ TEST_P(Commissions, AStoredBillWhoseMonthIsPutRightHasTheLinesOfThatMonth)
     lineOf(lines, {2026, 10, 15})["Bonus"] = Money(7);
     EXPECT_EQ(Save(bill), "");
     const auto again = MakeModule(*db, bill.entity);
+    PremiumDeposit().remove(*db, db->Int("select min(PremiumDepositInternalNo) from PremiumDeposit"));
     again->FormShowRecord(bill.Key());
+    EXPECT_FALSE(again->Changed());
+    EXPECT_EQ(again->Set("CommissionDetail").Count(), 9) << "also one whose deposit was deleted";
     lineOf(again->Set("CommissionDetail"), {2026, 10, 16})["CommissionAmount"] = Money(8);
     const auto dates = [&] {
         QStringList told = Texts(again->Set("CommissionDetail"), {"DueDate"});
         told.sort();
         return told.join(' ');
     };
-    const QString august = "15/08/2026 15/10/2026 16/08/2026 16/10/2026 17/11/2026";
+    const QString august = "15/10/2026 16/08/2026 16/10/2026 17/11/2026";
     for (const auto& [month, expected] : {std::pair("AUG", august),
-                                          {"NOV", "15/08/2026 15/09/2026 15/10/2026 15/11/2026 16/08/2026 16/09/2026 16/10/2026 16/11/2026 "
+                                          {"NOV", "15/09/2026 15/10/2026 15/11/2026 16/08/2026 16/09/2026 16/10/2026 16/11/2026 "
                                                   "17/09/2026 17/10/2026 17/11/2026"},
                                           {"AUG", august}}) {
         Fill(*again, {{"Month", month}});
         EXPECT_EQ(dates(), expected) << month;
     }
     EXPECT_EQ(Save(*again), "");
-    EXPECT_EQ(db->Int("select count(*) from CommissionDetail"), 5);
+    EXPECT_EQ(db->Int("select count(*) from CommissionDetail"), 4);
 }
 
 TEST_P(Commissions, SummaryAddsAndDeducts)
