@@ -165,7 +165,7 @@ inline Document WholePolicies(const Screens& screens)
     };
     for (const Input& usual : Policies().inputs)
         if (const auto own = input(qPrintable(usual.name)); own != document.inputs.end()) own->pick = usual.pick;
-    input("JointHolderInternalNo")->pick = [](EntityModule&, Dice&) { return QVariant(); };
+    input("JointHolderInternalNo")->pick = [](EntityModule& module, Dice& dice) { return dice.Chance(25) ? client(module, dice) : QVariant(); };
     input("PolicyNo")->pick = AnyOf({"958999001", "958999017"});
     input("Premium")->pick = figure("Premium");
     input("Annuity")->pick = figure("Annuity");

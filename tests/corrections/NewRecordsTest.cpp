@@ -32,10 +32,8 @@ const struct {
     {"^Policy$", "^PlanInternalNo$", "^refused = For Unit Linked Plans, Fund Details must be entered"},
     // A stored conversion keeps its day, and the save names the days that the right mode allows.
     {"^Conversion$", "^Mode$", "^refused = Covnersion date must be between"},
-    // What is still to come of a loan is written anew when another part of it is repaid.
-    {"^InterestPayment$", "^Principal$", "LoanInterestDue"},
-    // A stored bill keeps its number and its lines, which are those of the insurer's bill.
-    {"^Commission bill$", "^(AgencyInternalNo|Month|Year)$", ""},
+    // A stored bill keeps its number, which is that of the insurer's bill and its day.
+    {"^Commission bill$", "^(AgencyInternalNo|Month|Year)$", "Commission.BillNo |InsuranceTransaction.Date "},
 };
 
 bool IsRule(const QString& record, const QString& slip, const QString& difference)

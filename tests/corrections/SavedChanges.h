@@ -105,10 +105,11 @@ private:
                 if (!table.columns[size_t(i)].key && cells[i] != "empty") row << table.columns[size_t(i)].name + ' ' + cells[i];
             changes << table.name + ' ' + what + " = " + row.join(", ");
         };
+        const bool isKnownByKey = table.name != "LoanInterestDue";    // What is still to come of a loan may be written anew.
         for (const auto& [key, cells] : before)
-            if (!now.contains(key)) tell("row gone", cells);
+            if (!isKnownByKey || !now.contains(key)) tell("row gone", cells);
         for (const auto& [key, cells] : now)
-            if (const auto old = before.find(key); old == before.end())
+            if (const auto old = before.find(key); !isKnownByKey || old == before.end())
                 tell("row added", cells);
             else
                 for (int i = 0; i < cells.size(); ++i)

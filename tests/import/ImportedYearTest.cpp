@@ -65,7 +65,7 @@ TEST_P(ImportedYear, HasThePremiumsThatFellDueInIt)
     EXPECT_THAT(completed(2026), testing::Not(testing::Contains("10,000")));
 
     RecordSet pending(*db, pendingCommissionSql);
-    pending.Open({{"agency", agency}, {"upTo", QDate(2026, 2, 28)}});
+    pending.Open({{"agency", agency}, {"upTo", QDate(2026, 2, 28)}, {"bill", 0}});
     EXPECT_EQ(pending.Count(), 1) << "the bill of February has it";
 }
 

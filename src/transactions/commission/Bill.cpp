@@ -22,12 +22,6 @@ void OfferYears(Row receipt)
            "Bill Year must be between 1900 and 9999", "Year");
 }
 
-// The fill has added the line, and nobody has corrected it.
-bool IsAsFilled(Row line)
-{
-    return line.In().ColumnIndex("IsFilled") >= 0 && line.Bit("IsFilled") && !IsTyped(line, "CommissionAmount") && !IsTyped(line, "Bonus");
-}
-
 // A bill holds premiums of its own agency only, also when the agency is corrected after they were entered.
 void RefuseLinesOfOthers(Row receipt)
 {
@@ -49,21 +43,31 @@ void RefuseLinesOfOthers(Row receipt)
 
 QString NameOf(Row line) { return line.Text("PolicyPropInternalNo") + '/' + line.Date("DueDate").toString(Qt::ISODate); }
 
+// The pending commission that a bill was stored without: the insurer hadn't paid it.
+QString LeftOutWhenStored(Row receipt)
+{
+    if (receipt.IsNew()) return {};
+    const QDate month = plans::GetBillMonth(receipt.Before("Month").toString(), receipt.Before("Year").toInt());
+    RecordSet dues(Db(), pendingCommissionSql);
+    dues.Open({{"agency", receipt.Before("AgencyInternalNo")}, {"upTo", month.addMonths(1).addDays(-1)}, {"bill", 0}});
+    QString names;
+    for (const Row& due : dues.Rows()) names += ' ' + NameOf(due);
+    return names;
+}
+
 // The pending commission is that of one agency up to one month. It comes last, since removed lines can't be brought back by a refusal.
 void RefillLines(Row receipt)
 {
-    if (!receipt.Woke("AgencyInternalNo") && !receipt.Woke("Month") && !receipt.Woke("Year")) return;
+    const bool isShown = receipt.In().onlyFigures;    // A stored bill keeps its lines until it is put right.
+    if (isShown || (!receipt.Woke("AgencyInternalNo") && !receipt.Woke("Month") && !receipt.Woke("Year"))) return;
     RecordSet& lines = receipt.Lines("CommissionDetail");
     std::vector<Row> filled = lines.Rows();
     std::erase_if(filled, [](Row line) { return !IsAsFilled(line); });
     if (filled.empty() && !receipt.Bit("AwaitsLines")) return;
-    const QString leftOut = receipt.Text("LeftOut");
-    for (const Row& line : filled) {
-        line["IsFilled"] = false;    // It goes with the month, not by the user's wish.
-        lines.Remove(line);
-    }
+    const QString leftOut = receipt.Text("LeftOut");    // What goes with the month is not left out by the user's wish.
+    for (const Row& line : filled) lines.Remove(line);
     if (receipt.Has("AgencyInternalNo") && BillMonth(receipt).isValid()) FillPendingCommission(receipt);
-    const QStringList names = leftOut.split(' ', Qt::SkipEmptyParts);
+    const QStringList names = (leftOut + LeftOutWhenStored(receipt)).split(' ', Qt::SkipEmptyParts);
     for (const Row& line : names.isEmpty() ? std::vector<Row>() : lines.Rows())
         if (line.Bit("IsFilled") && names.contains(NameOf(line))) lines.Remove(line);
     receipt["LeftOut"] = leftOut;
@@ -163,6 +167,13 @@ void RecalcSummary(Row receipt)
 }
 }
 
+bool IsAsFilled(Row line)
+{
+    if (line.In().ColumnIndex("IsFilled") < 0) return false;
+    const auto isKept = [&](const char* column) { return line.IsNew() ? !IsTyped(line, column) : !line.Changed(column); };
+    return line.Bit(line.IsNew() ? "IsFilled" : "AsFilled") && isKept("CommissionAmount") && isKept("Bonus");
+}
+
 QDate BillMonth(Row receipt) { return plans::GetBillMonth(receipt.Text("Month"), receipt.Int("Year")); }
 
 std::vector<Rule> BillRules()
@@ -178,7 +189,7 @@ std::vector<Rule> BillRules()
 void LeaveOut(Row line)
 {
     const Row receipt = line.In("Commission");
-    if (line.Bit("IsFilled")) receipt["LeftOut"] = receipt.Text("LeftOut") + ' ' + NameOf(line);
+    if (line.Bit("IsFilled") || line.Bit("AsFilled")) receipt["LeftOut"] = receipt.Text("LeftOut") + ' ' + NameOf(line);
 }
 
 Rule Totals()

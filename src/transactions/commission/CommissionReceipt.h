@@ -7,5 +7,5 @@ Entity CommissionReceipt(Screens& screens);
 
 // Adds a line for every deposited premium of the agency that has earned no commission yet.
 void FillPendingCommission(Row receipt);
-// The query that finds these premiums, with the parameters :agency and :upTo.
+// The query that finds these premiums, with the parameters :agency, :upTo and :bill, whose own lines don't count.
 extern const QString pendingCommissionSql;

@@ -23,6 +23,8 @@ std::vector<entity::Rule> BillRules();         // Number and date of the bill.
 std::vector<entity::Rule> LineRules();         // The commission on a premium.
 std::vector<entity::Rule> ReductionRules();    // Recoveries and instalments of advances.
 entity::Rule Totals();
+// The fill has added the line, and nobody has corrected it: it goes when the bill's month is put right, also once it is stored.
+bool IsAsFilled(Row line);
 // The user removes a line. When it was filled in, its commission wasn't received: filled for another month, the bill leaves it out again.
 void LeaveOut(Row line);
 // Fills the list of due dates that a line may take.

@@ -16,10 +16,11 @@
 using namespace commission;
 
 namespace {
-// Of paid premiums, those whose commission no bill has.
+// Of paid premiums, those whose commission no other bill has.
 const QString pending = R"( as d
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo and p.AgencyInternalNo = :agency and not exists (
-        select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate)
+        select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate
+            and l.CommissionInternalNo <> :bill)
     )";
 }
 
@@ -50,9 +51,10 @@ std::vector<Row> NoLongerPending(Row receipt)
     std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
     if (lines.empty()) return {};
     QHash<std::pair<int, QDate>, Money> premiums;
-    QSqlQuery due = Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + PaidPremiums(false) + pending +
-                                 "where d.PolicyPropInternalNo in (:policies)",
-                             {{"agency", receipt.Value("AgencyInternalNo")}, {"policies", PoliciesOf(lines)}});
+    QSqlQuery due =
+        Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + PaidPremiums(false) + pending +
+                     "where d.PolicyPropInternalNo in (:policies)",
+                 {{"agency", receipt.Value("AgencyInternalNo")}, {"bill", receipt.Value("CommissionInternalNo")}, {"policies", PoliciesOf(lines)}});
     while (due.next()) premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
     std::erase_if(lines, [&](const Row& line) {
         const auto premium = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});
@@ -74,7 +76,9 @@ void FillPendingCommission(Row receipt)
     for (const Row& line : lines.Rows()) entered.emplace(line.Int(document::policyKey), line.Date("DueDate"));
 
     RecordSet dues(Db(), pendingCommissionSql);
-    dues.Open({{"agency", receipt.Value("AgencyInternalNo")}, {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)}});
+    dues.Open({{"agency", receipt.Value("AgencyInternalNo")},
+               {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)},
+               {"bill", receipt.Value("CommissionInternalNo")}});
     QVariantList policies;
     for (const Row& due : dues.Rows())
         if (policies.isEmpty() || policies.last() != due.Value(document::policyKey)) policies << due.Value(document::policyKey);
@@ -105,6 +109,8 @@ void FillPendingCommission(Row receipt)
 void commission::Recheck(Row receipt)
 {
     entity::RefuseChangedMeanwhile(receipt);    // The net amount is made of all others.
+    for (const Row& line : receipt.Lines("CommissionDetail").Rows())
+        if (const bool isAsFilled = IsAsFilled(line); line.Bit("AsFilled") != isAsFilled) line["AsFilled"] = isAsFilled;
     const std::vector<Row> outdated = NoLongerPending(receipt);
     if (outdated.empty() && receipt.IsNew()) return;    // The save itself looks for the policies that new lines name.
     ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, PoliciesOf(receipt.Lines("CommissionDetail").Rows()));

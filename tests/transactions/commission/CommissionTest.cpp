@@ -322,6 +322,45 @@ TEST_P(Commissions, ALineThatWasRemovedStaysOutWhenTheMonthIsCorrected)
     EXPECT_EQ(Lines().size(), 2) << "the user has asked for all of them again";
 }
 
+TEST_P(Commissions, AStoredBillWhoseMonthIsPutRightHasTheLinesOfThatMonth)
+{
+    int last = 0;
+    for (const int month : {8, 9, 10, 11})
+        for (const int day : {15, 16, 17}) {
+            last = AddPolicy({2024, month, day}, {2026, month, day});
+            Add(PremiumDeposit(), {{"Date", QDate(2026, month, day)}, {policyKey, last}});
+        }
+    const Row receipt = BeginBill("OCT");
+    AddLine(last, {2026, 11, 17});    // It stands on the insurer's bill.
+    FillPendingCommission(receipt);
+    RecordSet& lines = bill.Set("CommissionDetail");
+    const auto lineOf = [](RecordSet& set, QDate due) { return set.Find({{"DueDate", due}}); };
+    lines.Remove(lineOf(lines, {2026, 8, 17}));    // He hasn't got it.
+    lineOf(lines, {2026, 10, 15})["Bonus"] = Money(7);
+    EXPECT_EQ(Save(bill), "");
+    const auto again = MakeModule(*db, bill.entity);
+    PremiumDeposit().remove(*db, db->Int("select min(PremiumDepositInternalNo) from PremiumDeposit"));
+    again->FormShowRecord(bill.Key());
+    EXPECT_FALSE(again->Changed());
+    EXPECT_EQ(again->Set("CommissionDetail").Count(), 9) << "also one whose deposit was deleted";
+    lineOf(again->Set("CommissionDetail"), {2026, 10, 16})["CommissionAmount"] = Money(8);
+    const auto dates = [&] {
+        QStringList told = Texts(again->Set("CommissionDetail"), {"DueDate"});
+        told.sort();
+        return told.join(' ');
+    };
+    const QString august = "15/10/2026 16/08/2026 16/10/2026 17/11/2026";
+    for (const auto& [month, expected] : {std::pair("AUG", august),
+                                          {"NOV", "15/09/2026 15/10/2026 15/11/2026 16/08/2026 16/09/2026 16/10/2026 16/11/2026 "
+                                                  "17/09/2026 17/10/2026 17/11/2026"},
+                                          {"AUG", august}}) {
+        Fill(*again, {{"Month", month}});
+        EXPECT_EQ(dates(), expected) << month;
+    }
+    EXPECT_EQ(Save(*again), "");
+    EXPECT_EQ(db->Int("select count(*) from CommissionDetail"), 4);
+}
+
 TEST_P(Commissions, SummaryAddsAndDeducts)
 {
     const int policy = AddPolicy({2026, 3, 15}, {2027, 3, 15});

@@ -71,7 +71,7 @@ protected:
     std::map<int, QStringList> Pending(int agency, QDate upTo)
     {
         RecordSet dues(*db, pendingCommissionSql);
-        dues.Open({{"agency", agency}, {"upTo", upTo}});
+        dues.Open({{"agency", agency}, {"upTo", upTo}, {"bill", 0}});
         std::map<int, QStringList> pending;
         for (const Row& due : dues.Rows()) pending[due.Int("PolicyPropInternalNo")] << ::Shown(due.Date("DueDate"));
         return pending;
