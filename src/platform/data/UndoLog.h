@@ -36,8 +36,9 @@ public:
     std::vector<Row> awaited;
     // By set and column: another column of the line, in which the record is chosen that has this value. See FillInFrom.h.
     std::map<std::pair<const RecordSet*, QString>, QString> choices;
-    // By set and column: the boxes that tick all lines of a list. See TickAll.h.
-    std::set<std::pair<const RecordSet*, QString>> boxesForAll;
+    // By set and column: fields in which each entry counts, so that none is a slip that is put right later. Such is the box that ticks all lines of a
+    // list, see TickAll.h.
+    std::set<std::pair<const RecordSet*, QString>> withoutSlips;
 
 private:
     std::vector<Turn> turns;

@@ -7,7 +7,7 @@ namespace entity {
 // which would tick again what was ticked before.
 inline void TickAll(Row row, const QString& box, const std::vector<Row>& lines, const QString& tick)
 {
-    row.In().host->undo->boxesForAll.insert({&row.In(), box});
+    row.In().host->undo->withoutSlips.insert({&row.In(), box});
     for (const Row& line : lines) line[tick] = row.Bit(box);
 }
 

@@ -112,7 +112,7 @@ bool EntityModule::Typing::WakesRule(const Entry& entry) const
 // another day.
 std::optional<size_t> EntityModule::Typing::SlipOf(const Entry& entry) const
 {
-    if (undo.boxesForAll.contains({entry.set, entry.column})) return {};
+    if (undo.withoutSlips.contains({entry.set, entry.column})) return {};
     // Where nothing is stored, a setting of the form that wakes no rule only tells how later values are taken. They stay when it is typed back.
     if (!entity.HasRecord() && entry.set == module.main->set.get() && !WakesRule(entry)) return {};
     const std::optional<size_t> first = entries.FirstOf(entry);

@@ -131,7 +131,7 @@ Entity DayEntry()
             .newRow =
                 [saved](Row entry) {
                     // Each date brings up its own values. What was entered for one day doesn't go back with the date into the lines of another.
-                    entry.In().host->undo->boxesForAll.insert({&entry.In(), "Date"});
+                    entry.In().host->undo->withoutSlips.insert({&entry.In(), "Date"});
                     if (!saved->isValid()) return;
                     entry["Date"] = entry["LastSaved"] = *saved;
                     Show(entry, *saved, StoredOn(entry.In().Base(), *saved));

@@ -167,11 +167,16 @@ void RecalcSummary(Row receipt)
 }
 }
 
+static bool IsFilledIn(Row line)
+{
+    const QString told = line.IsNew() ? "IsFilled" : "AsFilled";
+    return line.In().ColumnIndex(told) >= 0 && line.Bit(told);
+}
+
 bool IsAsFilled(Row line)
 {
-    if (line.In().ColumnIndex("IsFilled") < 0) return false;
     const auto isKept = [&](const char* column) { return line.IsNew() ? !IsTyped(line, column) : !line.Changed(column); };
-    return line.Bit(line.IsNew() ? "IsFilled" : "AsFilled") && isKept("CommissionAmount") && isKept("Bonus");
+    return IsFilledIn(line) && isKept("CommissionAmount") && isKept("Bonus");
 }
 
 QDate BillMonth(Row receipt) { return plans::GetBillMonth(receipt.Text("Month"), receipt.Int("Year")); }
@@ -189,7 +194,7 @@ std::vector<Rule> BillRules()
 void LeaveOut(Row line)
 {
     const Row receipt = line.In("Commission");
-    if (line.Bit("IsFilled") || line.Bit("AsFilled")) receipt["LeftOut"] = receipt.Text("LeftOut") + ' ' + NameOf(line);
+    if (IsFilledIn(line)) receipt["LeftOut"] = receipt.Text("LeftOut") + ' ' + NameOf(line);
 }
 
 Rule Totals()

@@ -109,7 +109,8 @@ void FillPendingCommission(Row receipt)
 void commission::Recheck(Row receipt)
 {
     entity::RefuseChangedMeanwhile(receipt);    // The net amount is made of all others.
-    for (const Row& line : receipt.Lines("CommissionDetail").Rows())
+    const RecordSet& lines = receipt.Lines("CommissionDetail");
+    for (const Row& line : lines.ColumnIndex("AsFilled") < 0 ? std::vector<Row>() : lines.Rows())    // A book of an earlier day may lack it.
         if (const bool isAsFilled = IsAsFilled(line); line.Bit("AsFilled") != isAsFilled) line["AsFilled"] = isAsFilled;
     const std::vector<Row> outdated = NoLongerPending(receipt);
     if (outdated.empty() && receipt.IsNew()) return;    // The save itself looks for the policies that new lines name.
