@@ -236,8 +236,8 @@ void CheckLine(Row line, Screens& screens, QVariantList& made)
         Confirm("Commission has  already been entered for this due date. Do you still want to make deposit ?");
     if (!CountUnpaid(line) || !deposit::TakesPremiums(TdmPolicy(line.Int(policyKey)))) return;
     Confirm("Premium Deposit is not made for this policy on " + FormatDate(due) + ". Do you want to make deposit till this date now ?");
-    // No day has two deposits of a policy's premiums, not even where the cheque of the first one came back. Those that nobody has dated have paid what
-    // fell due before this premium, and count on the days of that.
+    // No day has two deposits of a policy's premiums, not even where the cheque of the first one came back. Those that nobody has dated have paid
+    // what fell due before this premium, and count on the days of that.
     const QDate day = std::min(due, Today());
     const QDate latest = Db().Date(
         "select max(Date) from PremiumDeposit join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
