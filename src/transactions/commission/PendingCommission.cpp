@@ -109,7 +109,7 @@ void FillPendingCommission(Row receipt)
 void commission::Recheck(Row receipt)
 {
     entity::RefuseChangedMeanwhile(receipt);    // The net amount is made of all others.
-    const RecordSet& lines = receipt.Lines("CommissionDetail");
+    RecordSet& lines = receipt.Lines("CommissionDetail");
     for (const Row& line : lines.ColumnIndex("AsFilled") < 0 ? std::vector<Row>() : lines.Rows())    // A book of an earlier day may lack it.
         if (const bool isAsFilled = IsAsFilled(line); line.Bit("AsFilled") != isAsFilled) line["AsFilled"] = isAsFilled;
     const std::vector<Row> outdated = NoLongerPending(receipt);
