@@ -695,13 +695,17 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
     // Files write the mode of salary savings and that of a single premium alike.
     line.paise = 51'000;
     EXPECT_EQ(import(line.Text().replace(184, 2, "00")), "7|S|1|510|0|20");
-    const std::vector<DataLine> lines{{.policyNo = "9", .holder = "ANIL RAO", .modeMonths = 1}};
-    OtherBook other = ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines)));
-    const QString unpaid = other.policies.rows[0][other.policies.fields.indexOf("FUP")];
-    for (const auto& [text, fup, mode] : {std::tuple("S", unpaid, "S"), {"0", unpaid, "S"}, {"S", "", "S"}, {"Single", "", "P"}}) {
+    struct {
+        const char *text, *mode;
+        bool isPaid = false;
+        int plan = 14;
+    } const modes[] = {{"S", "S"}, {"0", "S"}, {"S", "S", true}, {"Single", "P", true}, {"Monthly", "M"}, {"Monthly", "E", false, 814}};
+    for (const auto& [text, mode, isPaid, plan] : modes) {
+        const std::vector<DataLine> lines{{.policyNo = "9", .holder = "ANIL RAO", .plan = plan, .modeMonths = 1}};
+        OtherBook other = ReadOtherProgram(OtherProgram::Magic, MdbFile(WriteOtherProgram(OtherProgram::Magic, lines)));
         other.policies.rows[0][other.policies.fields.indexOf("Mode")] = text;
-        other.policies.rows[0][other.policies.fields.indexOf("FUP")] = fup;
-        EXPECT_EQ(Analyse(other).policies.at(0).record.mode, QString(mode)) << "as another program has it";
+        if (isPaid) other.policies.rows[0][other.policies.fields.indexOf("FUP")] = "";
+        EXPECT_EQ(Analyse(other).policies.at(0).record.mode, QString(mode)) << "as another program has it: " << text << ' ' << plan;
     }
     // A second premium that is known already is no new one.
     db->Run("update PolicyProposal set Premium2 = 520, Premium2DOC = '2030-03-15'");

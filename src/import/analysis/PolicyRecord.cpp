@@ -188,10 +188,10 @@ void ChangeMode(TPolicyRecord& record, const QString& mode)
 }
 
 // Many sources write salary savings and a single premium alike, and one mode for all monthly premiums. What is stored, and what the plan offers,
-// tells which it is.
+// tells which it is. Newer plans are paid monthly by the bank or the employer only, and an employer has a mode of his own in most sources.
 void RecordReader::SettleMode(const QStringList& row, TPolicyRecord& r) const
 {
-    const QStringList monthly{"S", "E", "M"};
+    const QStringList monthly{"E", "S", "M"};
     const auto offered = std::ranges::find_if(monthly, [&](const QString& mode) { return Offers(r, mode); });
     // In another program a policy without that date is fully paid, in any mode.
     const bool isPaidAtOnce = !source.lines.empty() && IsNoDate(source.Text(row, "FUP"));
