@@ -171,7 +171,8 @@ void HomeView::Choose(const HomeChoice& choice, const QVariant& value)
     WriteRegValue(choice.kept, value);
     for (const auto& [kept, column] : list.hidden)
         if (kept == choice.kept) grid->ShowColumn(column, !value.toBool());
-    if (Read()) return choice.offers ? grid->GoTop() : void();    // Another period is another list.
+    if (choice.offers) grid->TickAll(false);    // Another period is another list.
+    if (Read()) return choice.offers ? grid->GoTop() : void();
     // What stood there is not what the new title says.
     set->Clear();
     grid->SetEmptyText("The list could not be read. Please choose again.");

@@ -272,6 +272,11 @@ TEST_F(HomePages, SearchAndTicks)
     List().TickAll(true);
     Click("Enable Filter");
     EXPECT_TRUE(List().Ticked().empty());
+
+    Click("Next 15 days");
+    List().TickAll(true);
+    Click("Today's");
+    EXPECT_TRUE(List().Ticked().empty()) << "another period is another list";
 }
 
 TEST_F(HomePages, ActionsBeginOnTheMarginInAnyWidth)
