@@ -322,30 +322,46 @@ void Matcher::LearnOrderOf(QStringList names)
     if (names.size() <= fewNames) names << memberNames.values();
     static const QRegularExpression proposer(" PR$");
     QSet<QString> first, last;
+    QStringList firstOfAll, lastOfAll;
     for (const QString& name : names) {
         const QStringList words = BareName(name).remove(proposer).split(' ');
         if (std::min(words.first().size(), words.last().size()) > 2) first << words.first(), last << words.last();
-        for (const QString& word : words.mid(1, words.size() - 2)) asSurname[word] -= 3;
-        for (const QString& word : {words.first(), words.last()}) ++asSurname[word];
+        for (const QString& word : words.mid(1, words.size() - 2)) ++places[word].middle;
+        ++places[words.first()].first;
+        ++places[words.last()].last;
+        firstOfAll << words.first();
+        lastOfAll << words.last();
     }
-    surnameFirst = names.size() > fewNames && 3 * first.size() < 2 * last.size();
+    // There are fewer surnames than given names, and these also stand in the middle, as those of fathers and husbands do.
+    const auto countGiven = [this](const QStringList& words) {
+        return std::ranges::count_if(words, [this](const QString& word) { return places.value(word).middle > 0; });
+    };
+    const auto given = countGiven(firstOfAll), givenLast = countGiven(lastOfAll);
+    const bool tells = names.size() > fewNames;
+    surnameFirst = (tells && 3 * first.size() < 2 * last.size()) || givenLast > 2 * given;
+    surnameLast = !surnameFirst && ((tells && 3 * last.size() < 2 * first.size()) || given > 2 * givenLast);
 }
 
-// Wherever the surname stands, it is never in the middle, and many have it.
-QStringList Matcher::WithoutSurname(const QString& name) const
+// Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round.
+QString Matcher::SurnameIn(const QStringList& words) const
 {
-    QStringList words = WithoutMohammed(name).split(' ');
-    const int first = std::max(0, asSurname.value(words.first())), last = std::max(0, asSurname.value(words.last()));
-    if (first > last) return words.mid(1);
-    return last > first ? words.mid(0, words.size() - 1) : QStringList();
+    const auto weigh = [this](const QString& word) {
+        const Places at = places.value(word);
+        return (surnameLast ? -at.first : at.first) + (surnameFirst ? -at.last : at.last) - 3 * at.middle;
+    };
+    const int first = weigh(words.first()), last = weigh(words.last());
+    return first == last ? QString() : first > last ? words.first() : words.last();
 }
 
 // PATIL SUNITA RAMESH is not PATIL RAMESH, but his wife or child: behind her own name stands his.
 bool Matcher::IsNamedAfter(const QString& name, const QString& other) const
 {
-    const QStringList its = WithoutSurname(name), others = WithoutSurname(other);
-    if (its.isEmpty() || others.isEmpty() || its[0] == others[0] || IsTurnedRound(name, other)) return false;
-    return its.value(1) == others[0] || others.value(1) == its[0];
+    QStringList its = WithoutMohammed(name).split(' '), others = WithoutMohammed(other).split(' ');
+    const QString surname = SurnameIn(its), another = SurnameIn(others);
+    if (surname.isEmpty() || Soundex(surname) != Soundex(another) || IsTurnedRound(name, other)) return false;
+    its.removeOne(surname);
+    others.removeOne(another);
+    return its.value(0) != others.value(0) && (its.value(1) == others.value(0) || others.value(1) == its.value(0));
 }
 
 void Matcher::FollowMoves()

@@ -93,6 +93,10 @@ private:
         TPolicyRecord somebody;    // who lives there
         std::set<int> families;    // the keys of theirs
     };
+    // How many names have a word there.
+    struct Places {
+        int first = 0, middle = 0, last = 0;
+    };
     // A name with what is compared of it.
     struct Name {
         QString bare{}, first{}, last{}, sound{};
@@ -134,7 +138,7 @@ private:
     int AddMember(WorkMember member);
     int AddStored(const StoredMember& stored, int family);
     QString GivenNameFirst(const QString& name) const;
-    QStringList WithoutSurname(const QString& name) const;
+    QString SurnameIn(const QStringList& words) const;
     bool IsNamedAfter(const QString& name, const QString& other) const;
     int SamePersonIn(Home home, const QString& name, const Person& person);
     int StoredNamesakeIn(int family, const QString& name, QDate born);
@@ -145,8 +149,8 @@ private:
     const bool developmentOfficer;
     const Keywords keywords = Keywords::Load();
     int blankNames = 0;
-    bool surnameFirst = false;
-    QHash<QString, int> asSurname;    // How many names have a word at an end, less three times those that have it in the middle.
+    bool surnameFirst = false, surnameLast = false;    // Neither, where many names are turned round.
+    QHash<QString, Places> places;                     // of the words in names
 
     // All texts in these keys are in capitals. Members are kept under their names without a final "(2)".
     QHash<int, WorkFamily> storedFamilies;

@@ -555,6 +555,36 @@ TEST_F(Matching, SurnamesMayStandFirst)
     }
 }
 
+// Some surnames are common in town, most are not. Of one policy the surname was left out.
+TEST_F(Matching, HusbandAndWifeStayTwoAndWhoeverLacksHisSurnameStaysOne)
+{
+    const QStringList men = QString("RAMESH SURESH SUNIL ANIL PRAKASH VIJAY ASHOK RAVINDRA MOHAN DILIP SANJAY").split(' '),
+                      women = QString("SUNITA ANITA LATA MEENA KAVITA SHOBHA VAISHALI").split(' '),
+                      surnames =
+                          QString("WAGH AHER BORASE NIKAM THORAT MAHAJAN BIRARI DEORE GODSE KADAM RANE NAIK PINGLE SANAP GITE PAGAR").split(' ');
+    for (const bool first : {true, false})
+        for (const bool knowsBirthDates : {true, false}) {
+            std::vector<DataLine> lines;
+            for (int i = 0; i < 33; ++i) {
+                const QString surname = i % 3 ? surnames[i / 3] : "PATIL", man = men[i % 11], father = men[(i + 3) % 11];
+                const auto add = [&](const QString& own) {
+                    lines.push_back({.holder = first ? surname + ' ' + own : own + ' ' + surname,
+                                     .add1 = QString::number(10 + i) + " STATION ROAD",
+                                     .birth = knowsBirthDates ? QDate(1975, 1, 1).addDays(61 * i) : QDate(),
+                                     .age = 30 + i % 20});
+                };
+                add(i % 2 ? man + ' ' + father : man);
+                add(women[i % 7] + ' ' + man);
+                if (first || i % 4 != 1 || !knowsBirthDates) continue;
+                add("");
+                lines.back().holder = man + ' ' + father;
+            }
+            const WorkBook book = Read(lines);
+            EXPECT_EQ(book.members.size(), 66u) << first << knowsBirthDates;
+            EXPECT_EQ(book.families.size(), 33u) << first << knowsBirthDates;
+        }
+}
+
 // In a village only their surname tells whose wife and child these are.
 TEST_F(Matching, AFamilyGrowsThoughTheUserHasTurnedItsNamesRound)
 {
