@@ -106,7 +106,6 @@ QString LivesIn(const TdmPolicy& policy)
     return lives;
 }
 
-// If a conversion is stored for the day proposed, it opens.
 void FollowPolicy(Row c)
 {
     const TdmPolicy policy(c.Int(policyKey));
@@ -120,11 +119,7 @@ void FollowPolicy(Row c)
     if (!c.Woke(policyKey) || !policy.PolicyPropInternalNo) return;
     c["CashOption"] = policy.CashOption;
     if (!c.Bit("MayChangePlan")) c["PlanInternalNo"] = QVariant();
-    if (c.Has("ApplicableFrom") && c.Value("ApplicableFrom") != c.Value("ProposedDate")) return;
-    ProposeDate(c, policy);
-    const QVariant same = Db().Value("select ConversionInternalNo from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom = :day",
-                                     {{"policy", policy.PolicyPropInternalNo}, {"day", DateOf(c)}});
-    if (!same.isNull()) c.OpenOther(same);
+    if (!c.Has("ApplicableFrom") || c.Value("ApplicableFrom") == c.Value("ProposedDate")) ProposeDate(c, policy);
 }
 
 void FollowDate(Row c)

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "plans/premium/Commission.h"
 #include "platform/entity/FillIn.h"
+#include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "transactions/commission/CommissionReceipt.h"
@@ -55,6 +56,13 @@ QString LeftOutWhenStored(Row receipt)
     return names;
 }
 
+// Stored lines may have been compared with the insurer's paper since they were filled in. Then only the month was a slip.
+bool MayReplaceLines(Row receipt)
+{
+    return BillMonth(receipt).isValid() && ask->MayLose("The lines of this bill were filled in for another month. "
+                                                        "Do you want to replace them by the pending commission of this one ?");
+}
+
 // The pending commission is that of one agency up to one month. It comes last, since removed lines can't be brought back by a refusal.
 void RefillLines(Row receipt)
 {
@@ -64,6 +72,7 @@ void RefillLines(Row receipt)
     std::vector<Row> filled = lines.Rows();
     std::erase_if(filled, [](Row line) { return !IsAsFilled(line); });
     if (filled.empty() && !receipt.Bit("AwaitsLines")) return;
+    if (!receipt.Woke("AgencyInternalNo") && std::ranges::any_of(filled, [](Row line) { return !line.IsNew(); }) && !MayReplaceLines(receipt)) return;
     const QString leftOut = receipt.Text("LeftOut");    // What goes with the month is not left out by the user's wish.
     for (const Row& line : filled) lines.Remove(line);
     if (receipt.Has("AgencyInternalNo") && BillMonth(receipt).isValid()) FillPendingCommission(receipt);

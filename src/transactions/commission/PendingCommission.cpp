@@ -93,15 +93,17 @@ void FillPendingCommission(Row receipt)
                         PlanTermText(due.Text("PlanNo"), due.Int("Term"), due.Int("PremiumPayiTerm")),
                         PolicyYear(due.Date("DOC"), due.Date("DueDate")), due.Value("PremiumAmount"), QVariant::fromValue(earned),
                         QVariant::fromValue(earned), QVariant::fromValue(earning ? ledger::InPaise(earned * earning->bonusRate) : Money()),
-                        earning ? QVariant() : plans::PlanRow(terms.plan).PlanNo, true});
+                        earning ? QVariant() : plans::PlanRow(terms.plan).PlanNo, true, true});
     }
     if (rows.empty()) return ask->Say(" No commission pending. ");
     for (const Row& line : lines.Rows())
         if (line.IsUntouched()) lines.Remove(line);    // the empty one that waits to be typed into
     int key = Db().GetNextId("CommissionDetail", int(rows.size()));
     for (QVariantList& row : rows) row[0] = key++;
+    // The save only has to correct it, which would else wake the totals for each line. A book of an earlier day may lack the column.
+    const QString stored = lines.ColumnIndex("AsFilled") < 0 ? "IsFilled" : "AsFilled";
     lines.Append({"CommissionDetailInternalNo", "CommissionInternalNo", "PolicyPropInternalNo", "DueDate", "Name", "StrPlanTermPPT", "PolicyInYear",
-                  "PremiumAmount", "ActualCommission", "CommissionAmount", "Bonus", "UnratedPlan", "IsFilled"},
+                  "PremiumAmount", "ActualCommission", "CommissionAmount", "Bonus", "UnratedPlan", "IsFilled", stored},
                  rows);
     receipt["NoOfRecords"] = QVariant();    // This wakes the totals, once for all lines.
 }

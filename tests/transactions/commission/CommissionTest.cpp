@@ -361,6 +361,27 @@ TEST_P(Commissions, AStoredBillWhoseMonthIsPutRightHasTheLinesOfThatMonth)
     EXPECT_EQ(db->Int("select count(*) from CommissionDetail"), 4);
 }
 
+// Bill and paper were compared before the save. The agent has noted the last premium on the day after the insurer's month.
+TEST_P(Commissions, AStoredBillKeepsTheLinesOfTheInsurersPaperWhenOnlyItsMonthWasASlip)
+{
+    for (const QDate paid : {QDate(2026, 10, 15), QDate(2026, 11, 1)})
+        Add(PremiumDeposit(), {{"Date", paid}, {policyKey, AddPolicy({2024, 10, 15}, {2026, 10, 15})}});
+    FillPendingCommission(BeginBill("NOV"));
+    bill.FormSave();
+    bill.FormShowRecord(bill.Key());
+    const QStringList lines = Lines();
+    answers.yes = false;
+    for (const auto& [column, value] : Values{{"Year", QVariant()}, {"Year", 2026}, {"Month", "OCT"}}) {
+        Fill(bill, {{column, value}});
+        EXPECT_EQ(Lines(), lines) << qPrintable(column);
+    }
+    EXPECT_EQ(answers.said.size(), 1);
+    EXPECT_EQ(Save(bill), "");
+    answers.yes = true;
+    Fill(bill, {{"Month", "SEP"}});
+    EXPECT_EQ(Lines(), QStringList());
+}
+
 TEST_P(Commissions, SummaryAddsAndDeducts)
 {
     const int policy = AddPolicy({2026, 3, 15}, {2027, 3, 15});
