@@ -249,6 +249,15 @@ void TfrmBaseMain::Appear()
     ComeForward();    // Started from the companion, the main program would open behind that.
 }
 
+// X11's window managers refuse a window whose last event is older than the click in the program in front. Setting a property, even to what it was,
+// brings this one an event with the time of now.
+void TfrmBaseMain::ComeForwardForOther()
+{
+    setWindowRole(objectName());
+    QGuiApplication::sync();    // sends it off
+    QTimer::singleShot(50, this, &TfrmBaseMain::ComeForward);
+}
+
 void TfrmBaseMain::ComeForward()
 {
     QWidget* top = QApplication::activeModalWidget();

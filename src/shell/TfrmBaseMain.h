@@ -23,6 +23,7 @@ public:
     // Closes the open database and logs in. The window appears as soon as the login has succeeded or failed.
     void Login(const QString& user, const QString& password);
     void ComeForward();
+    void ComeForwardForOther();    // asked by a program that the user is at
     // The desktop logs out: the work ends while there is somebody to answer. False: the user stays.
     bool EndSession();
     ScreenWindows& AllScreens() { return screens; }

@@ -1,10 +1,10 @@
 #include "clients/ui/TfrmPolicyAttachmentDlg.h"
 #include "clients/ui/DocumentView.h"
 #include "platform/data/TextLength.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
@@ -85,8 +85,7 @@ void TfrmPolicyAttachmentDlg::Show(int index)
 
 void TfrmPolicyAttachmentDlg::Choose()
 {
-    const QString file = QFileDialog::getOpenFileName(this, Tr("Please select the Image File"), {},
-                                                      "JPEG Image (*.jpg);;JPEG Image (*.jpeg);;Adobe Acorbat File (*.pdf)");
+    const QString file = AskForFileToRead(this, Tr("Please select the Image File"), "JPEG Image (*.jpg *.jpeg);;Adobe Acorbat File (*.pdf)");
     if (!file.isEmpty()) Try([&] { Add(file); });
 }
 

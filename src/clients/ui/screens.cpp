@@ -2,16 +2,15 @@
 #include "clients/masters/DoctorList.h"
 #include "clients/ui/TfrmPolicyAttachmentDlg.h"
 #include "platform/forms/ScreenWindows.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
-#include <QFileDialog>
 
 namespace {
 void AskAndImportDoctors(Screens&)
 {
-    const QString file =
-        QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Doctor Register"), {}, "DAT Files (*.dat);;Text Files (*.txt *.tsv)");
+    const QString file = AskForFileToRead(QApplication::activeWindow(), Tr("Doctor Register"), "DAT Files (*.dat);;Text Files (*.txt *.tsv)");
     if (!file.isEmpty()) ask->Say(ImportDoctors(file).ToText());
 }
 }

@@ -6,7 +6,7 @@
 #include "platform/system/Tr.h"
 #include "presentations/goals/GoalCard.h"
 #include "presentations/ui/TfrmCombinationDlg.h"
-#include <QFileDialog>
+#include <QDir>
 #include <QImageReader>
 
 using namespace entity;
@@ -50,8 +50,7 @@ void ShareCard(Screens& screens, const GoalCard& card)
         if (const QString ending = QFileInfo(file).suffix().toLower(); ending == "pdf" || ending == "jpeg") chosen["kind"] = ending;
     };
     const auto chooseProfile = [](Row chosen, Screens&) {
-        const QString file =
-            QFileDialog::getOpenFileName(QApplication::activeWindow(), Tr("Profile Picture Path"), {}, "JPEG Files (*.jpeg *.jpg *.JPG)");
+        const QString file = AskForFileToRead(QApplication::activeWindow(), Tr("Profile Picture Path"), "JPEG Files (*.jpeg *.jpg)");
         if (!file.isEmpty()) chosen["profile"] = file;
     };
     screens.Fill({.name = "ExportCombinationImage",

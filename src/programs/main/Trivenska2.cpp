@@ -14,7 +14,7 @@ int main(int argc, char** argv)
     splash.show();
     QCoreApplication::processEvents();
     TfrmMain window(AddMainScreens);
-    QObject::connect(&running, &Running::AskedForward, &window, &TfrmMain::ComeForward);
+    QObject::connect(&running, &Running::AskedForward, &window, &TfrmMain::ComeForwardForOther);
     QTimer::singleShot(0, &window, &TfrmMain::Start);
     return program.exec();
 }

@@ -9,7 +9,7 @@ int main(int argc, char** argv)
     Running running(companionProgram);
     if (!running.IsFirst() && BringForward(companionProgram)) return 0;
     companion::TfrmMain window(AddCompanionScreens);
-    QObject::connect(&running, &Running::AskedForward, &window, &TfrmBaseMain::ComeForward);
+    QObject::connect(&running, &Running::AskedForward, &window, &TfrmBaseMain::ComeForwardForOther);
     QTimer::singleShot(0, &window, &TfrmBaseMain::Start);
     return program.exec();
 }

@@ -41,22 +41,38 @@ QString InDocuments(const QString& name)
     return (documents.exists() ? documents : QDir::home()).absoluteFilePath(name);
 }
 
+// GTK's dialog tells capitals from small letters, and many cameras write "IMG_0001.JPG": "(*.jpg)" becomes "(*.[jJ][pP][gG])".
+QString AskForFileToRead(QWidget* parent, const QString& title, const QString& kinds, const QString& start)
+{
+    QString filter;
+    bool isPattern = false;
+    for (const QChar c : kinds) {
+        if (c == '(' || c == ')') isPattern = c == '(';
+        filter += isPattern && c.isLetter() ? QString('[') + c.toLower() + c.toUpper() + ']' : QString(c);
+    }
+    return QFileDialog::getOpenFileName(parent, title, start, filter, nullptr, QFileDialog::HideNameFilterDetails);
+}
+
 QString AskForFile(QWidget* parent, const QString& name, const QString& kinds)
 {
     QString kind;
     QString file = QFileDialog::getSaveFileName(parent, Tr("Export To"), InDocuments(name), kinds, &kind);
     // What follows a point in "Dues 31.12.2026" or "Mr. Rao" is no ending.
     static const QRegularExpression ending("\\.[a-z][a-z0-9]{2,3}$", QRegularExpression::CaseInsensitiveOption);
-    if (file.isEmpty() || file.contains(ending)) return file;
-    file += kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
-    return Try([&] { AskToReplace({file}); }) ? file : QString();    // The dialog has asked about the name without its ending.
+    const QString given = ending.match(file).captured(), ofKind = kind.section('*', 1).section(QRegularExpression("[ )]"), 0, 0);
+    // GTK's dialog leaves the suggested ending when another kind is chosen.
+    const bool isLeft = given == ending.match(name).captured() && !ofKind.isEmpty() && !kind.contains('*' + given);
+    if (file.isEmpty() || (!given.isEmpty() && !isLeft)) return file;
+    file.chop(given.size());
+    file += ofKind;
+    return Try([&] { AskToReplace({file}); }) ? file : QString();    // The dialog has asked about the name before.
 }
 
 void OpenFile(const QString& file) { QDesktopServices::openUrl(QUrl::fromLocalFile(file)); }
 
 QImage AskForPicture(QWidget* parent, const QString& filter)
 {
-    const QString file = QFileDialog::getOpenFileName(parent, Tr("Please select the Image File"), {}, filter);
+    const QString file = AskForFileToRead(parent, Tr("Please select the Image File"), filter);
     if (file.isEmpty()) throw Abort{};
     QImageReader reader(file);
     reader.setAutoTransform(true);    // a phone's photo stands upright

@@ -12,7 +12,9 @@ void AskForPassword(const std::function<bool(const QString& typed)>& fits, QWidg
 
 // Names without a folder mean the user's documents, not wherever the program was started.
 QString InDocuments(const QString& name);
-// Asks where to write; a name without an ending gets that of the kind chosen.
+// Asks for a file to read. Empty: none. `kinds` is a filter, such as "Text Files (*.txt);;All Files (*)".
+QString AskForFileToRead(QWidget* parent, const QString& title, const QString& kinds, const QString& start = {});
+// Asks where to write. A name without an ending gets that of the kind chosen, and one with the ending of `name` changes it with the kind.
 QString AskForFile(QWidget* parent, const QString& name, const QString& kinds);
 // With the program that the system has for it.
 void OpenFile(const QString& file);

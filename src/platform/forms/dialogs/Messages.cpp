@@ -1,5 +1,6 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/data/Database.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Dialog.h"
 #include "platform/forms/dialogs/ProgressWindow.h"
 #include "platform/forms/look/Look.h"
@@ -110,8 +111,7 @@ bool MessageBoxes::GoesOn(const QString& request)
 QString MessageBoxes::FileName(const QString& title, const QString& start, const QString& kinds, Purpose purpose)
 {
     QWidget* parent = QApplication::activeWindow();
-    return purpose == ToRead ? QFileDialog::getOpenFileName(parent, Tr(title), start, kinds)
-                             : QFileDialog::getSaveFileName(parent, Tr(title), start, kinds);
+    return purpose == ToRead ? AskForFileToRead(parent, Tr(title), kinds, start) : QFileDialog::getSaveFileName(parent, Tr(title), start, kinds);
 }
 
 QString MessageBoxes::Text(const QString& title, const QString& prompt, const QString& start)

@@ -1,4 +1,5 @@
 #include "platform/forms/look/FileBox.h"
+#include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QFileDialog>
@@ -20,7 +21,7 @@ FileBox::FileBox(Purpose purpose, const QString& kinds, const QString& start, QW
     connect(browse, &QPushButton::clicked, this, [this, purpose, start] {
         const QString from = File().isEmpty() ? start : File();
         const QString chosen =
-            purpose == ToRead ? QFileDialog::getOpenFileName(this, {}, from, this->kinds) : QFileDialog::getSaveFileName(this, {}, from, this->kinds);
+            purpose == ToRead ? AskForFileToRead(this, {}, this->kinds, from) : QFileDialog::getSaveFileName(this, {}, from, this->kinds);
         name->setFocus();
         if (chosen.isEmpty()) return;
         SetFile(chosen);

@@ -244,7 +244,7 @@ void Preview::Change(const print::Item& item, const QPoint& at)
         });
     };
     if (item.kind == print::Item::Picture) {
-        offer("Edit...", [&] { changes.pictures[place] = AskForPicture(this, "JPEG Image (*.jpg);;JPEG Image (*.jpeg)"); });
+        offer("Edit...", [&] { changes.pictures[place] = AskForPicture(this, "JPEG Image (*.jpg *.jpeg)"); });
         menu.exec(at);
         return;
     }

@@ -13,7 +13,6 @@
 #include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
 #include <QClipboard>
-#include <QFileDialog>
 #include <QLabel>
 #include <QMenuBar>
 #include <QPushButton>
@@ -24,7 +23,7 @@
 namespace {
 QByteArray AskForText(QWidget* parent)
 {
-    const QString file = QFileDialog::getOpenFileName(parent, Tr("Open"), {}, "HTML, Text (*.html *.htm *.txt)");
+    const QString file = AskForFileToRead(parent, Tr("Open"), "HTML, Text (*.html *.htm *.txt)");
     if (file.isEmpty()) throw Abort{};
     const QString text = ReadTextLines(file).join('\n');
     return (file.endsWith(".txt", Qt::CaseInsensitive) ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : text).toUtf8();
