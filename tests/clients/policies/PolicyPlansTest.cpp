@@ -403,7 +403,12 @@ TEST_P(PolicyPlans, TheAnnuityOptionStaysTheSameInAnotherPlan)
         }
         p["PlanInternalNo"] = 183;
         EXPECT_EQ(p.Int("AnnuityOptionInternalNo"), option(priceBack, 183));
-        if (isStored) break;
+        if (isStored) {    // Other documents rest on it. The wrong plan can be put right all the same.
+            Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PLN"}, {"No", "1"}});
+            Put(*db, "Loan", {{"LoanInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}});
+            EXPECT_EQ(Save(), "");
+            break;
+        }
         p["AnnuityOptionInternalNo"] = option(allToSpouse, 183);
         p["PlanInternalNo"] = 170;
         EXPECT_FALSE(p.Has("AnnuityOptionInternalNo")) << "it has none that pays all to the spouse";
