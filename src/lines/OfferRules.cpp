@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
 #include "core/InstalmentInMode.h"
+#include "core/LookUps.h"
 #include "core/People.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
@@ -31,7 +32,16 @@ void FollowGeneration(std::vector<plans::THolderDetail>& members, int lifeAssure
     if (peers.size() == 1) peers.front()->Relationship = "S";    // Of two, one is an in-law.
 }
 
-// A plan for several lives covers the life assured as its principal member, whose sum makes up the line's.
+// What the lives were given in the option dialog makes up the sum.
+void FollowLives(const LineTable& table, Row row)
+{
+    const PlanLine line = table.Read(row);
+    const Money sum = line.Plan() ? line.Plan()->GetSAOfMembers(line) : Money();
+    if (sum > 0) entity::SetOver(row, "SumAssured", QVariant::fromValue(sum));
+}
+
+// A plan for several lives covers the life assured as its principal member, whose sum makes up the line's. With a wrong plan go its lives, and the
+// sum that the user had typed comes back.
 void FollowMembers(const LineTable& table, Row row)
 {
     if (table.lives.isEmpty() || !table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "SumAssured"})) return;
@@ -40,6 +50,8 @@ void FollowMembers(const LineTable& table, Row row)
     if (!line.Plan() || !line.Plan()->traits.switches.FMultiMember) {
         if (members.empty()) return;
         members.clear();
+        if (!table.quoted) entity::SetOver(row, "SumAssured", row.In().host->TypedValue(row, "SumAssured"));
+        line.SumAssured = row.Amount("SumAssured");
     } else if (!line.HolderInternalNo) {
         std::erase_if(members, [](const auto& m) { return m.Relationship == "P"; });
     } else {
@@ -176,6 +188,13 @@ void OfferModes(const LineTable& table, Row row)
     if (isOther && row.Value("Mode") != chosen) host.NoteTyped(row, "Mode", chosen);
 }
 
+// Each plan has keys of its own for the same annuity options.
+QVariant SameOption(const Codes& options, int ofOtherPlan)
+{
+    const auto same = std::ranges::find(options, GetAnnuityOptionName(ofOtherPlan), &Codes::value_type::first);
+    return same == options.end() ? QVariant() : same->second;
+}
+
 // An offered line has its annuity chosen in the option dialog.
 void OfferAnnuities(const LineTable& table, Row row)
 {
@@ -186,7 +205,10 @@ void OfferAnnuities(const LineTable& table, Row row)
         // Nobody has chosen what another life alone was offered.
         const Codes* former = row.In().host->Offered(row, column);
         const bool wasOnlyOne = row.IsNew() && former && former->size() == 1 && choices.size() > 1 && !entity::IsTyped(row, column);
-        if (wasOnlyOne || (row.Woke("PlanInternalNo") && !IsOffered(choices, row.Value(column)))) row[column] = QVariant();
+        if (wasOnlyOne)
+            row[column] = QVariant();
+        else if (row.Woke("PlanInternalNo") && !IsOffered(choices, row.Value(column)))
+            row[column] = allowed == AllowedAnnuityOptions ? SameOption(choices, row.Int(column)) : QVariant();
         row.Offer(column, choices);
     };
     offer("AnnuityOptionInternalNo", AllowedAnnuityOptions);
@@ -270,13 +292,17 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
         if (!table.quoted && when.contains("HolderInternalNo")) names << table.name + ".Lives";    // whose records may be put right meanwhile
         return entity::Rule{names, [&table, then](Row row) { then(table, row); }};
     };
-    return {rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice),
-            rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
-            rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),
-            rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
-            rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
-            rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
-            rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
+    std::vector<entity::Rule> rules{
+        rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice),
+        rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
+        rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),
+        rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
+        rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
+        rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
+        rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
+    if (!table.quoted && !table.lives.isEmpty())
+        rules.insert(rules.begin(), entity::Rule{{table.lives}, [&table](Row life) { FollowLives(table, life.In(table.name)); }});
+    return rules;
 }
 
 }

@@ -5,6 +5,7 @@
 #include "ledger/Follow.h"
 #include "lines/Checks.h"
 #include "lines/LineTable.h"
+#include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
@@ -30,8 +31,9 @@ QString ChangedKeyTerm(Row p)
     const auto isGone = [&, isOtherPlan = p.Changed("PlanInternalNo")](const char* column) {
         return isOtherPlan ? !p.Has(column) : p.Value(column).isNull() && neededTerms.contains(column);
     };
-    // What a confirmed policy costs and pays goes with its commencement.
+    // What a confirmed policy costs and pays goes with its commencement, and an annuity option is one of the plan's.
     const auto hasFollowed = [&](const QString& column) {
+        if (column == "AnnuityOptionInternalNo") return p.Changed("PlanInternalNo") && !entity::IsTyped(p, column);
         return (column == "Premium" || column == "Annuity") && !entity::IsTyped(p, column) &&
                DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) == QStringList("Policy Confirmation");
     };
@@ -142,6 +144,8 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
     if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);
+    if (NeedsAnnuity(p, plan) && !p.Has("AnnuityOptionInternalNo") && !lines::AllowedAnnuityOptions(line).empty())
+        objections.push_back({"No annuity option", "What the heirs are paid depends on it. Please choose the one of the policy."});
     if (p.Changed("AccidentAmount") && lines::HasUnknownAccidentCover(policy)) objections.push_back(lines::unknownAccidentCover);
     // All units are valued at the price of the policy's fund.
     Money ofOtherFunds;
@@ -205,7 +209,6 @@ void CheckPolicy(Row p)
         Refuse(policy.AccidentAmount > allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
                "AccidentAmount");
     }
-    if (p.Has("SumAssured") && (p.Changed("AccidentAmount") || p.Changed("SumAssured"))) lines::CheckAccidentForSum(policy);
     Refuse(!policy.DOC.isValid(), "Comm. Date must have a value", "InsuranceTransaction.Date");
     // Without a mode, the terms that it follows from may be missing as well. One that the insurer has withdrawn since stays.
     const bool hasNewMode = p.Has("Mode") && (p.IsNew() || p.Changed("Mode") || p.Changed("PlanInternalNo"));
@@ -216,6 +219,7 @@ void CheckPolicy(Row p)
     CheckFirstUnpaid(p, policy.DOC);
     CheckLifeAssured(p);
     CheckFilled(p, *plan);
+    if (p.Changed("AccidentAmount") || p.Changed("SumAssured")) lines::CheckAccidentForSum(policy);
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
     Refuse(plan->traits.fundDetails && LacksUnits(p, *plan), "For Unit Linked Plans, Fund Details must be entered",
            p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");

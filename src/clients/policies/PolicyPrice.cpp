@@ -83,7 +83,7 @@ void FollowSum(Row p)
     if (!anew && !(p.IsNew() && (isOther || p.Woke("Mode")))) return;
     if (!plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
-    if (covers && !p.Has("SumAssured")) return;
+    if (covers && p.Value("SumAssured").isNull()) return;
     const QString given = GivenFigure(p, *plan);
     const bool isFound = given == "Premium" || given == "Annuity";
     const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);

@@ -1,5 +1,6 @@
 #include "lines/options/PlanOptions.h"
 #include "clients/policies/PolicyBook.h"
+#include "clients/policies/PolicyRules.h"
 #include "fixtures/Tariff.h"
 #include "lines/Offers.h"
 #include "lines/options/AdvanceInstalments.h"
@@ -462,6 +463,33 @@ TEST_P(Options, APolicyTakesThemOver)
     EXPECT_EQ(db->Int("select count(*) from PolicyProposalRider where SumAssured = 100000"), 1);
     module.FormShowRecord(module.Key());
     EXPECT_FALSE(module.Changed());
+}
+
+// What the user had typed comes back.
+TEST_P(Options, TheMembersOfAWrongPlanTakeTheirSumAlong)
+{
+    EntityModule module(*db, Policy());
+    desk.user = [](EntityModule& options) {
+        options.Set("Member").At(0)["IDB"] = Money(1'000);
+        return true;
+    };
+    for (const bool isStored : {false, true})
+        for (const bool hasTypedSum : {true, false})
+            for (const int right : {814, 815}) {
+                if (isStored && !hasTypedSum) continue;
+                SCOPED_TRACE(testing::Message() << isStored << hasTypedSum << ' ' << right);
+                Enter(module, "958999001", {2016, 12, 26});
+                if (!hasTypedSum) module.Set().Current()["SumAssured"] = QVariant();
+                if (isStored) module.FormSave(), module.FormShowRecord(module.Key());
+                const Row p = module.Set().Current();
+                p["PlanInternalNo"] = 904;
+                EditRiders(p, desk);
+                EXPECT_EQ(p.Amount("SumAssured"), 1'00'000);
+                p["PlanInternalNo"] = right;
+                EXPECT_EQ(p.Value("SumAssured"), hasTypedSum ? QVariant::fromValue(Money(2'00'000)) : QVariant());
+                EXPECT_EQ(p.Lines("PolicyProposalHolder").Count(), 0);
+                if (isStored) module.FormDelete();
+            }
 }
 
 TEST_P(Options, PremiumsPaidAheadBySlipAreNotStored)

@@ -383,6 +383,43 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
         EXPECT_FALSE(p.Has(column)) << column;
 }
 
+// Each plan has rows of its own for the same options.
+TEST_P(PolicyPlans, TheAnnuityOptionStaysTheSameInAnotherPlan)
+{
+    const auto option = [&](const char* name, int plan) {
+        return db->Int("select AnnuityOptionInternalNo from AnnuityOption where Name = :name and PlanInternalNo = :plan",
+                       {{"name", name}, {"plan", plan}});
+    };
+    const char *priceBack = "Annuity for life, purchase price back on death", *allToSpouse = "Annuity for life, then all of it to the spouse";
+    for (const bool isStored : {false, true}) {
+        Row p = Begin(189);
+        for (const auto& [column, value] :
+             Values{{"SumAssured", 5'00'000}, {"AnnuityOptionInternalNo", option(priceBack, 810)}, {"AnnuityMode", "Y"}, {"Annuity", 35'900}})
+            p[column] = value;
+        if (isStored) {
+            ASSERT_EQ(Save(), "");
+            module.FormShowRecord(module.Key());
+            p = module.Set().Current();
+        }
+        p["PlanInternalNo"] = 183;
+        EXPECT_EQ(p.Int("AnnuityOptionInternalNo"), option(priceBack, 183));
+        if (isStored) {    // Other documents rest on it. The wrong plan can be put right all the same.
+            Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Type", "PLN"}, {"No", "1"}});
+            Put(*db, "Loan", {{"LoanInternalNo", 900}, {"PolicyPropInternalNo", module.Key()}});
+            EXPECT_EQ(Save(), "");
+            break;
+        }
+        p["AnnuityOptionInternalNo"] = option(allToSpouse, 183);
+        p["PlanInternalNo"] = 170;
+        EXPECT_FALSE(p.Has("AnnuityOptionInternalNo")) << "it has none that pays all to the spouse";
+        p["Annuity"] = 35'900;
+        answers.said.clear();
+        EXPECT_EQ(Save(), "");
+        EXPECT_TRUE(answers.said.join('\n').contains("No annuity option"));
+        module.FormDelete();
+    }
+}
+
 // Those that were typed from the insurer's paper stay without a word.
 TEST_P(PolicyPlans, TheSaveAsksAboutPremiumAndAnnuityOfAPensionsFormerTerms)
 {
@@ -471,6 +508,25 @@ TEST_P(PolicyPlans, TheAccidentCoverOfAPensionBuysNoPrice)
     p["Mode"] = "M";
     p["AccidentAmount"] = cover;
     EXPECT_EQ(p.Amount("SumAssured"), 5'00'000);
+}
+
+TEST_P(PolicyPlans, AccidentCoverGoesWithTheSum)
+{
+    for (const bool isStored : {false, true}) {
+        Row p = Begin(181);
+        for (const auto& [column, value] : Values{{"Term", 20}, {"SumAssured", 1'00'000}, {"Premium", 20'000}}) p[column] = value;
+        ASSERT_EQ(p.Amount("AccidentAmount"), 1'00'000);
+        if (isStored) {
+            p["FundInternalNo"] = db->Int("select min(FundInternalNo) from PlanNAVReturn where PlanInternalNo = 181");
+            ASSERT_EQ(Save(), "");
+            module.FormShowRecord(module.Key());
+            p = module.Set().Current();
+        }
+        p["SumAssured"] = Money();
+        EXPECT_EQ(p.Amount("AccidentAmount"), 0);
+        p["AccidentAmount"] = Money(50'000);
+        EXPECT_TRUE(Save().startsWith("With this sum assured the plan covers accidents for 0 at most"));
+    }
 }
 
 // A single premium would become a yearly one, and others would fall due.
