@@ -27,6 +27,9 @@ const QString daysToSms = "(select max(case when p.ParamDataType = 'A' then cast
 // The reminder of an appointment that was deleted with its client, and that the gateway still keeps.
 const QString withoutAppointment = "SMSScheduleID is null and AppointmentInternalNo is null and SentOn is not null and ScheduleOn > :now";
 
+// Of a row q of the queue. The key of runs begins with the schedule: without it each row would look through all runs of many months.
+const QString withRun = " left join SMSScheduleDetail d on d.SMSScheduleID = q.SMSScheduleID and d.SMSScheduleDetailID = q.SMSScheduleDetailID ";
+
 const QString runs = "select s.*, d.SMSScheduleDetailID, d.CreatedOn, d.ExecOn, d.FollowedOn, l.SQLStatement from SMSScheduleDetail d "
                      "join SMSSchedule s on s.SMSScheduleID = d.SMSScheduleID left join SQLStatement l on l.SQLStatementID = s.SQLStatementID where ";
 
@@ -60,8 +63,8 @@ Differences Compare(Database& db, Row run, const CheckedRows& list, bool isNew, 
                         "case when " +
                             isOpen +
                             " then 1 else 0 end as IsActive, case when q.SentID = 0 and q.Remark = :withdrawn then 1 else 0 end as IsWithdrawn "
-                            "from SMSQueue q left join SMSScheduleDetail d on d.SMSScheduleDetailID = q.SMSScheduleDetailID "
-                            "where q.SMSScheduleID = :schedule and q.ScheduleOn >= :since");
+                            "from SMSQueue q" +
+                            withRun + "where q.SMSScheduleID = :schedule and q.ScheduleOn >= :since");
     queue.Open(
         {{"schedule", run.Value("SMSScheduleID")}, {"since", std::min(execOn, Today()).addYears(-1)}, {"now", Now()}, {"withdrawn", withdrawn}});
 
@@ -167,9 +170,8 @@ void CheckPosted(Database& db, Upload upload, int schedule)
 {
     const Values values{{"schedule", schedule}, {"now", Now()}, {"today", Today()}};
     QVariantList outdated, unfinished;
-    QSqlQuery stopped = db.Run("select q.SMSID from SMSQueue q join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID left join SMSScheduleDetail d "
-                               "on d.SMSScheduleDetailID = q.SMSScheduleDetailID where :schedule in (0, s.SMSScheduleID) and " +
-                                   isOpen + " and (" + goesOn +
+    QSqlQuery stopped = db.Run("select q.SMSID from SMSQueue q join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID" + withRun +
+                                   "where :schedule in (0, s.SMSScheduleID) and " + isOpen + " and (" + goesOn +
                                    " = 0 or d.ExecOn < s.StartOn) union select SMSID from SMSQueue where :schedule = 0 and " + withoutAppointment,
                                {values[0], values[1]});
     while (stopped.next()) outdated << stopped.value(0);

@@ -132,8 +132,12 @@ void AdjustRuns(Row row)
     row["NextExecOn"] = isStopped && isOver ? row.Date("EndOn") : next;    // Else it would seem to have ended by itself.
     RecordSet& waiting = row.Lines(waitingRuns);
     waiting.Reopen();    // Another desk may have made one meanwhile.
-    for (const Row& run : waiting.Rows())
-        if (isStopped || run.Date("ExecOn") < row.Date("StartOn")) waiting.Remove(run);
+    for (const Row& run : waiting.Rows()) {
+        if (!isStopped && run.Date("ExecOn") >= row.Date("StartOn")) continue;
+        // Once it is switched on again, the days of this run still have to be told.
+        if (isStopped && !isOver) row["NextExecOn"] = std::min(row.Date("NextExecOn"), run.Date("ExecOn"));
+        waiting.Remove(run);
+    }
 }
 
 // What was posted and has not gone out yet goes by the schedule as it is now.

@@ -252,6 +252,7 @@ protected:
         }
         case 8: {
             Note(kind + QString(" is reset"));
+            wasReset[kind] = today;
             EntityModule module(*db, companion::SMSSchedule());
             module.FormShowRecord(schedules[kind]);
             return Press(module.entity, "Rese&t", module.Set().Current(), screens);
@@ -325,7 +326,9 @@ protected:
         const QChar kind = sms.text[0];
         const int member = sms.text.section(' ', 1, 1).toInt();
         const QList<QDate> occasions = OccasionsOf(kind, member);
-        const bool isLate = standsStill && IsWish(kind) && !occasions.isEmpty() && occasions[0] < today && occasions[0].addDays(longest) >= today;
+        // A run that is made again has the wishes of all its days.
+        const bool isPast = IsWish(kind) && !occasions.isEmpty() && occasions[0] < today,
+                   isLate = isPast && (wasReset[kind].addDays(longest) >= today || (standsStill && occasions[0].addDays(longest) >= today));
         const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
         const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
         if ((away || gateway.hasFailed) && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
@@ -353,6 +356,7 @@ protected:
 
     std::map<QChar, QList<QDate>> toTell;    // Days of premiums and the like whose messages may still wait for the user, or for the next posting.
     std::map<QChar, int> daysBefore;
+    std::map<QChar, QDate> wasReset;     // when for the last time
     static constexpr int longest = 5;    // days of standstill
     const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
     const int mostDaysLate = standsStill ? 10 : 0;

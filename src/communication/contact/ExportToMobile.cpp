@@ -86,10 +86,7 @@ Entity ExportToMobile()
             .caption = "Export To Mobile",
             .newRow = [agreed](Row form) { form["file"] = *agreed = DataFolder("Backup") + "/TrivenskaMobile.txt"; },
             .save = [agreed](Row form) { Save(form, *agreed); },
-            .pages = {{"Main",
-                       {{"File Name :", "file", Wide, Press{choose}},
-                        {"Select All Agency", "agencies",
-                         Tree{{"select a.AgencyInternalNo, " + agencyInList + " from Agency as a order by a.AgencyName, a.AgencyCode"}}}}}}};
+            .pages = {{"Main", {{"File Name :", "file", Wide, Press{choose}}, {"Select All Agency", "agencies", Tree{{agencyTree}}}}}}};
 }
 
 }

@@ -29,11 +29,7 @@ std::vector<QString> PeopleByFamily(const QString& without)
                 without + " order by PrintName, MemberInternalNo"};
 }
 
-Field Agencies()
-{
-    return {"Select All Agency", "agencies",
-            Tree{{"select a.AgencyInternalNo, " + agencyInList + " from Agency as a order by a.AgencyName, a.AgencyCode"}, "Others"}};
-}
+Field Agencies() { return {"Select All Agency", "agencies", Tree{{agencyTree}, "Others"}}; }
 Field Modes(const QString& caption) { return {caption, "modes", Ticks, modes, Start{"Y,H,Q,M,P"}}; }
 Field Statuses(const QString& caption) { return {caption, "statuses", Ticks, statuses, Start{"I,L,R,E,F"}}; }
 Field Policies()

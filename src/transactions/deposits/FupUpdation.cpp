@@ -1,3 +1,4 @@
+#include "core/Agencies.h"
 #include "core/Codes.h"
 #include "core/Modes.h"
 #include "core/NextPremium.h"
@@ -119,31 +120,30 @@ void TickAgencies(Row choices)
 
 Entity FupUpdation(const std::function<void()>& takeBackup)
 {
-    return {
-        .name = "AutoPremiumDeposit",
-        .caption = "FUP Updation",
-        .newRow = TickAgencies,
-        .rules = {{{"Modes", "Agencies"}, ReloadPolicies}, {{"AllPolicies"}, SelectAll}, {{"Policies.NewFUPDate"}, CheckNewFup}},
-        .save = [takeBackup](Row choices) { Update(choices, takeBackup); },
-        .pages = {{"Main",
-                   {{"", "Modes", modes, Ticks, Start{"Y+,H+,Q+,E,S"}},
-                    {"Select All Policy", "AllPolicies", Start{false}},
-                    {"Enable Filter", "EnableFilter", Start{false}},
-                    {"", "Policies", Ticks,
-                     Fields{{"", "Selected", Start{false}},
-                            {"Policy No", "PolicyNo", ReadOnly},
-                            {"Family", "FamilyName", ReadOnly},
-                            {"Holder", "Name", ReadOnly},
-                            {"Plan", "PlanNo", ReadOnly},
-                            {"Term", "Term", ReadOnly},
-                            {"PPT", "PremiumPayiTerm", ReadOnly},
-                            {"Mode", "Mode", codes::modes, ReadOnly},
-                            {"ECS", "ECS", ReadOnly},
-                            {"Premium", "Premium", ReadOnly},
-                            {"Current FUP", "LastUnPaidPremium", ReadOnly},
-                            {"New FUP", "NewFUPDate", Start{QDate()}},
-                            {"", "PolicyPropInternalNo", Hidden},
-                            {"", "DOC", Hidden, Start{QDate()}},
-                            {"", "IsFilteredOut", Hidden, Start{false}}}}}},
-                  {"Agency", {{"Select All Agency", "Agencies", Tree{{"select AgencyInternalNo, AgencyName from Agency order by AgencyName"}}}}}}};
+    return {.name = "AutoPremiumDeposit",
+            .caption = "FUP Updation",
+            .newRow = TickAgencies,
+            .rules = {{{"Modes", "Agencies"}, ReloadPolicies}, {{"AllPolicies"}, SelectAll}, {{"Policies.NewFUPDate"}, CheckNewFup}},
+            .save = [takeBackup](Row choices) { Update(choices, takeBackup); },
+            .pages = {{"Main",
+                       {{"", "Modes", modes, Ticks, Start{"Y+,H+,Q+,E,S"}},
+                        {"Select All Policy", "AllPolicies", Start{false}},
+                        {"Enable Filter", "EnableFilter", Start{false}},
+                        {"", "Policies", Ticks,
+                         Fields{{"", "Selected", Start{false}},
+                                {"Policy No", "PolicyNo", ReadOnly},
+                                {"Family", "FamilyName", ReadOnly},
+                                {"Holder", "Name", ReadOnly},
+                                {"Plan", "PlanNo", ReadOnly},
+                                {"Term", "Term", ReadOnly},
+                                {"PPT", "PremiumPayiTerm", ReadOnly},
+                                {"Mode", "Mode", codes::modes, ReadOnly},
+                                {"ECS", "ECS", ReadOnly},
+                                {"Premium", "Premium", ReadOnly},
+                                {"Current FUP", "LastUnPaidPremium", ReadOnly},
+                                {"New FUP", "NewFUPDate", Start{QDate()}},
+                                {"", "PolicyPropInternalNo", Hidden},
+                                {"", "DOC", Hidden, Start{QDate()}},
+                                {"", "IsFilteredOut", Hidden, Start{false}}}}}},
+                      {"Agency", {{"Select All Agency", "Agencies", Tree{{agencyTree}}}}}}};
 }

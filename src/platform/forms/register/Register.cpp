@@ -199,6 +199,7 @@ void Register::Read()
 
 void Register::ShowRange(QDate from, QDate to, const QString& titleLine)
 {
+    grid->TickAll(false);
     set.Open({{"dtprmStartDate", from}, {"dtprmEndDate", to}});
     title->setText(Tr(titleLine));
     filter->ChooseNone();

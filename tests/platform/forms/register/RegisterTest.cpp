@@ -282,6 +282,31 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
+// Else an action would also take rows that were ticked in the former list.
+TEST_F(RegisterPage, AnotherLetterBeginsWithoutTicksButASearchKeepsThem)
+{
+    const Entity caption = Caption();
+    auto page = Open(caption);
+    auto* grid = page->findChild<Grid*>();
+    const auto search = [&](const QString& text) {
+        auto* box = page->findChild<QLineEdit*>("edtSearch");
+        box->setFocus();
+        box->setText(text);
+        PressKey(Qt::Key_Return);
+    };
+    grid->TickAll(true);
+    ASSERT_FALSE(grid->Ticked().empty());
+    page->findChild<RegisterFilter*>()->ChooseAll();
+    EXPECT_TRUE(grid->Ticked().empty());
+
+    for (const char* one : {"Birthday", "Thank"}) {
+        search(one);
+        grid->TickAll(true);
+    }
+    search("");
+    EXPECT_EQ(grid->Ticked().size(), 2) << "Several are found and ticked one after another.";
+}
+
 TEST_F(RegisterPage, AfterADeleteTheNextRowIsChosen)
 {
     const Entity caption = Caption();
