@@ -124,6 +124,19 @@ inline Input Offered(const QString& column, int often = 100) { return {column, A
 
 template<Entity (*entity)()> std::unique_ptr<EntityModule> Module() { return MakeModule(Db(), entity()); }
 
+// A plan with options asks for one at once. He leaves the usual one.
+inline Input PlanOfPolicy()
+{
+    Input plan = Offered("PlanInternalNo");
+    plan.type = [](EntityModule& module, const QVariant& chosen) {
+        const Row p = module.Set().Current();
+        p["PlanInternalNo"] = chosen;
+        Looker screens;
+        if (PlanOf(p) && lines::LacksOption(lines::policyLine.Read(p))) lines::EditPlanOptions(lines::policyLine, p, screens);
+    };
+    return plan;
+}
+
 inline Document Policies()
 {
     return {"Policy",
@@ -131,7 +144,7 @@ inline Document Policies()
             {{"InsuranceTransaction.Date", AnyDay(700)},
              {"HolderInternalNo", client},
              {"ProposerInternalNo", client, 10},
-             Offered("PlanInternalNo"),
+             PlanOfPolicy(),
              {"Term", AnyOfferedOr("Term", {12, 15, 20})},
              {"SumAssured", sum},
              {"PremiumPayiTerm", AnyOfferedOr("PremiumPayiTerm", {5, 10, 12})},
@@ -165,6 +178,7 @@ inline Document WholePolicies(const Screens& screens)
     };
     for (const Input& usual : Policies().inputs)
         if (const auto own = input(qPrintable(usual.name)); own != document.inputs.end()) own->pick = usual.pick;
+    input("PlanInternalNo")->type = PlanOfPolicy().type;
     input("JointHolderInternalNo")->pick = [](EntityModule& module, Dice& dice) { return dice.Chance(25) ? client(module, dice) : QVariant(); };
     input("PolicyNo")->pick = AnyOf({"958999001", "958999017"});
     input("Premium")->pick = figure("Premium");

@@ -145,7 +145,8 @@ bool IsWorkedOut(const QString& document)
 // Refusals that tell the user what stands in the way of the second save, and what he has to change first.
 const QRegularExpression namesTheCause("already claimed under|Details exists for this Policy No|No payment pending|advance Isntallment|"
                                        "was entered first and has paid|Use Policy Conversion|Covnersion date must be between|This Policy is Matured|"
-                                       "This Policy  is Surrendered|Appointee Name, Age and Relation");
+                                       "This Policy  is Surrendered|Appointee Name, Age and Relation|"
+                                       "choose the option of the plan");
 // An alarm that is set anew rings again. Another account became the default one. A nominee who is named anew has the age of today.
 const QRegularExpression staysRightly("^Appointment.(ShowAlert|AppointmentTime)|^ClientBankDetail.IsDefault|^Proposal.NomineeAge");
 

@@ -6,6 +6,7 @@
 #include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
+#include "lines/options/PlanOptions.h"
 #include "platform/entity/RemoveAsked.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Signals.h"
@@ -35,6 +36,14 @@ bool AgeLeavesOneTerm(Row p)
         if (line.Plan()->GetEntryTermList(age, line.NomineeAge, line.DOC).size() > 1) return true;
     return false;
 }
+// What is told below the premium. Without the plan's option there is no rate either.
+enum class Note { WithoutTax, OneTerm, NoRate, NoOption };
+Note NoteOf(Row p)
+{
+    if (PlanOf(p) && lines::LacksOption(lines::policyLine.Read(p))) return Note::NoOption;
+    if (p.Bit("LacksRate")) return Note::NoRate;
+    return AgeLeavesOneTerm(p) ? Note::OneTerm : Note::WithoutTax;
+}
 const If pension = Plan([](Row, const plans::TDMPlan& plan) { return lines::IsPension(plan); });
 
 Page MainPage()
@@ -57,11 +66,12 @@ Page MainPage()
              {"Riders :", "OptionDetail", ReadOnly, Press{EditRiders}, Wide},
              {"Premium* :", "Premium"},
              {"Suggested Premium :", "SuggestedPremium", ReadOnly, Link, Press{ShowPremiumWorking}},
-             {"* Premium Without G.S.T.", "", Wide, If{[](Row p) { return !p.Bit("LacksRate") && !AgeLeavesOneTerm(p); }, true}},
+             {"* Premium Without G.S.T.", "", Wide, If{[](Row p) { return NoteOf(p) == Note::WithoutTax; }, true}},
              {"* Premium Without G.S.T. At this age, the plan has one term. If the policy has another, please check the birth date.", "", Wide,
-              If{[](Row p) { return !p.Bit("LacksRate") && AgeLeavesOneTerm(p); }, true}},
+              If{[](Row p) { return NoteOf(p) == Note::OneTerm; }, true}},
              {"* The tariff has no rate for this plan, age and term. Please enter the premium without G.S.T.", "", Wide,
-              If{[](Row p) { return p.Bit("LacksRate"); }, true}},
+              If{[](Row p) { return NoteOf(p) == Note::NoRate; }, true}},
+             {"Please choose the option of the plan under Riders first.", "", Wide, If{[](Row p) { return NoteOf(p) == Note::NoOption; }, true}},
              {"", "",
               Fields{{"Annu.Option :", "AnnuityOptionInternalNo", pension},
                      {"Annu.Mode:", "AnnuityMode", pension},

@@ -8,6 +8,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "lines/options/PlanOptions.h"
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/entity/Outdated.h"
@@ -70,6 +71,14 @@ bool NeedsAnnuity(Row p, const plans::TDMPlan& plan)
            (p.IsNew() || std::ranges::any_of(std::array{"PlanInternalNo", "AnnuityOptionInternalNo", "AnnuityMode", "Annuity"}, isChanged));
 }
 
+// What the policy pays rests on it. One that was stored without it keeps no other change from being saved.
+bool NeedsOption(Row p)
+{
+    const auto isChanged = [&](const char* column) { return p.Changed(column); };
+    return (p.IsNew() || std::ranges::any_of(std::array{"PlanInternalNo", "SurvivalBenefitOption", "CancerCoverOption"}, isChanged)) &&
+           lines::LacksOption(lines::policyLine.Read(p));
+}
+
 // What is still empty is asked for before any objection to the rest: the plan's own fields as they stand on the page, then the others.
 void CheckFilled(Row p, const plans::TDMPlan& plan)
 {
@@ -82,6 +91,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
                         : QString("Plan %1 covers one life. Please clear the Joint Live first").arg(plans::PlanRow(plan.traits.planNo).PlanNo),
                "JointHolderInternalNo");
     if (!lines::NeedsSum(plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
+    Refuse(NeedsOption(p), "Please choose the option of the plan under Riders first.", "OptionDetail");
     for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
     if (NeedsAnnuity(p, plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";

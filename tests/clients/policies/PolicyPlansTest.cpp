@@ -41,6 +41,12 @@ protected:
         db->Transaction([&] { LoadRows(*db, table, rows, 2'000'000); });
         plans::ForgetTariff();
     }
+    static void ChooseOption(Row p)
+    {
+        if (!PlanOf(p)->traits.options.empty())
+            p[lines::IsCancerCover(*PlanOf(p)) ? "CancerCoverOption" : "SurvivalBenefitOption"] =
+                QVariant::fromValue(PlanOf(p)->traits.defaultOption);
+    }
     void AddRider(Row p, int rider)
     {
         const Row line = p.Lines("PolicyProposalRider").Add();
@@ -92,6 +98,7 @@ TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
                 p["Annuity"] = Money(9'000);
             }
             if (PlanOf(p)->traits.unitLinked) type("FundInternalNo", {});
+            ChooseOption(p);
             module.FormSave();
         });
         EXPECT_EQ(refusal, "") << no;
@@ -1014,6 +1021,44 @@ TEST_P(PolicyPlans, ThePlanAsksAtOnceForItsOptionAndItsMembers)
         screens.filled = 0;
         AskPlanOptions(p, screens);
         EXPECT_EQ(screens.filled, asks) << plan << hasHolder;
+    }
+}
+
+// What it pays rests on the option. The window that asks for it may have been cancelled.
+TEST_P(PolicyPlans, TheSaveAsksForThePlansOption)
+{
+    const QString asked = "Please choose the option of the plan under Riders first.";
+    const auto isTold = [&](Row p, const QString& text) {
+        const Fields& main = module.entity.pages[0].fields;
+        const auto note = std::ranges::find_if(main, [&](const Field& field) { return field.caption.contains(text); });
+        return note != main.end() && note->only->holds(p);
+    };
+    for (const int plan : {834, 905}) {
+        SCOPED_TRACE(plan);
+        Row p = Begin(plan);
+        for (const auto& [column, value] : Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 2'00'000}, {"Mode", "Y"}, {"Premium", 9'000}})
+            p[column] = value;
+        EXPECT_TRUE(isTold(p, asked));
+        EXPECT_FALSE(isTold(p, "The tariff has no rate"));
+        EXPECT_EQ(Save(), asked);
+        ChooseOption(p);
+        EXPECT_FALSE(isTold(p, asked));
+        EXPECT_EQ(Save(), "");
+
+        // An older book may lack it, which keeps nothing else from being saved.
+        const QVariant key = module.Key();
+        db->Run("update PolicyProposal set SurvivalBenefitOption = null, CancerCoverOption = null");
+        module.FormShowRecord(key);
+        module.Set().Current()["Nominee"] = "Sunita Patil";
+        EXPECT_EQ(Save(), "");
+
+        // Entered as another plan by mistake, it is put right.
+        db->Run("update PolicyProposal set PlanInternalNo = 814 where PolicyPropInternalNo = :key", {{"key", key}});
+        module.FormShowRecord(key);
+        p = module.Set().Current();
+        for (const auto& [column, value] : Values{{"PlanInternalNo", plan}, {"Term", 20}, {"PremiumPayiTerm", 20}, {"SumAssured", 2'00'000}})
+            p[column] = value;
+        EXPECT_EQ(Save(), asked);
     }
 }
 
