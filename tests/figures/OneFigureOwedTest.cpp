@@ -45,9 +45,10 @@ protected:
             }
         return owed;
     }
+    static constexpr auto everyMode = "Y,H,Q,M,P,S,E";
     static Values EveryDue(const char* order)
     {
-        return {{"order", order}, {"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", ""}, {"fiveYears", false}};
+        return {{"order", order}, {"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", ""}, {"modes", everyMode}, {"fiveYears", false}};
     }
     static OwedByPolicy InDueList()
     {
@@ -65,13 +66,17 @@ protected:
     }
     static OwedByPolicy InOutstandingList()
     {
-        return Listed(Make(reports::PremiumOutstanding(), {{"order", "P"}, {"from", QDate(2000, 1, 1)}}),
+        return Listed(Make(reports::PremiumOutstanding(), {{"order", "P"}, {"from", QDate(2000, 1, 1)}, {"modes", everyMode}}),
                       {"Policy No", "Due Amount", "Late Fee", "FUP Date"});
     }
     static OwedByPolicy InLetters()
     {
-        return Listed(Make(reports::PremiumReminder(),
-                           {{"from", QDate(2000, 1, 1)}, {"to", Today()}, {"statuses", "I,L,R,E,F,M,C,S"}, {"agencies", "1"}, {"fiveYears", false}}),
+        return Listed(Make(reports::PremiumReminder(), {{"from", QDate(2000, 1, 1)},
+                                                        {"to", Today()},
+                                                        {"statuses", "I,L,R,E,F,M,C,S"},
+                                                        {"modes", everyMode},
+                                                        {"agencies", "1"},
+                                                        {"fiveYears", false}}),
                       {"PolicyNo", "Total Due", "Late Fee", "Unpaid Since"});
     }
     static HomeChosen Chosen()
@@ -164,6 +169,8 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
     const std::map<QString, QString> expected{{"paying", "I0"},
                                               {"overdue by one premium", "I1"},
                                               {"overdue by four premiums", "E4"},
+                                              {"left open by the bank", "I1"},
+                                              {"left open by the employer", "I1"},
                                               {"overdue since before its second premium", "R4"},
                                               {"overdue, converted to a longer mode", "R3"},
                                               {"overdue, converted to a shorter mode", "R5"},
@@ -188,7 +195,8 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
         QString standing = expected.at(policy.state);
         const bool onlyLapses = policy.sale->plan->traits.standing.yearsToPaidUp == plans::Standing::Never;
         if (onlyLapses) standing.replace(QRegularExpression("[ERI](?=[1-9\\[])"), "[IL]");
-        if (policy.sale->plan->traits.unit.frozenGrowth > 0) standing.replace("I1", "E1");    // There is nothing but the grace.
+        const bool isInGrace = policy.state.startsWith("left open by");
+        if (policy.sale->plan->traits.unit.frozenGrowth > 0 && !isInGrace) standing.replace("I1", "E1");    // There is nothing but the grace.
         EXPECT_TRUE(QRegularExpression('^' + standing + '$').match(row.value(0).toString()).hasMatch())
             << qPrintable(policy.state + ": " + row.value(0).toString()) << ", plan " << policy.sale->plan->traits.planNo;
         ++count[policy.state];
@@ -238,15 +246,24 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
             if (!oweNothing.contains(policy.state) && !isPaidOut) {
                 right = {Normal(Type::Money, stored.value(2)).value<Money>() + deposit.fee, deposit.fee, unpaid,
                          Normal(Type::Date, stored.value(4)).toDate()};
-                const bool isFree = policy.state == "owing a single premium" || policy.sale->plan->traits.unitLinked;
+                const bool isFree =
+                    policy.state == "owing a single premium" || policy.state.startsWith("left open by") || policy.sale->plan->traits.unitLinked;
                 if (isFree == (deposit.fee > 0)) Complain(policy, "deposit", "has a fee of " + deposit.fee.ToText());
+            }
+            // Messages tell what the bank takes on its day, and nothing of what the employer pays.
+            Owed inMessages = policy.state == "left open by the employer" ? Owed() : right;
+            if (policy.state == "left open by the bank") {
+                const ClockAt debit(AfterMonths(86).addDays(2));
+                inMessages = InDeposit(policy.key);
+                inMessages.last = AfterMonths(86);
             }
             Compare(policy, "deposit", deposit, right);
             Compare(policy, "calculator", InCalculator(policy.key), right);
             for (const auto& [place, owed] : lists) {
                 const auto told = owed.find(stored.value(0).toString());
                 const bool isTooOldForHome = place == "SMS" && right.last.isValid() && right.last.addDays(180) < today;
-                if (told != owed.end() || !isTooOldForHome) Compare(policy, place, told == owed.end() ? Owed() : told->second, right);
+                const Owed& expected = place == "SMS" || place == "scheduled SMS" ? inMessages : right;
+                if (told != owed.end() || !isTooOldForHome) Compare(policy, place, told == owed.end() ? Owed() : told->second, expected);
                 const bool isAskedForEnded = place == "Premium Due" && hasEnded.contains(policy.state);    // with the premiums that lay open by then
                 if (told != owed.end() && right.total == 0 && !isAskedForEnded) Complain(policy, place, "lists it, though nothing is owed");
             }
@@ -269,7 +286,7 @@ TEST_P(WhatIsOwed, CalendarsExpectWhatCanStillBePaid)
         const ClockAt then(today);
         const QDate from(today.year() + 1, 4, 1), to = from.addYears(1).addDays(-1);
         const auto numbersIn = [](const Entity& report, Values chosen) {
-            chosen.insert(chosen.end(), {{"agencies", "1"}, {"statuses", "I,L,R,E,F,M,C,S"}, {"modes", "Y,H,Q,M,P,S,E"}});
+            chosen.insert(chosen.end(), {{"agencies", "1"}, {"statuses", "I,L,R,E,F,M,C,S"}, {"modes", everyMode}});
             QStringList numbers;
             for (const print::Block& block : Make(report, chosen).body)
                 for (const print::Sheet* list : TablesIn({block})) {
@@ -333,6 +350,8 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
     const std::map<QString, int> expected{{"paying", 96},
                                           {"overdue by one premium", 84},
                                           {"overdue by four premiums", 75},
+                                          {"left open by the bank", 85},
+                                          {"left open by the employer", 85},
                                           {"overdue since before its second premium", 66},
                                           {"overdue, converted to a longer mode", 66},
                                           {"overdue, converted to a shorter mode", 72},
@@ -368,8 +387,11 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
         }
         const auto due = expected.find(state.name);
         const QDate unpaid = due == expected.end() ? QDate() : AfterMonths(due->second);
-        EXPECT_EQ(told(1), !unpaid.isValid() ? "no premium is due" : (unpaid < Today() ? "unpaid since " : "next due on ") + FormatDate(unpaid))
-            << qPrintable(state.name);
+        const QString next = state.name == "left open by the bank" ? "to be taken from your bank account on " + FormatDate(AfterMonths(86).addDays(2))
+                             : state.name == "left open by the employer" ? "to be taken from your salary"
+                             : !unpaid.isValid()                         ? "no premium is due"
+                                                                         : (unpaid < Today() ? "unpaid since " : "next due on ") + FormatDate(unpaid);
+        EXPECT_EQ(told(1), next) << qPrintable(state.name);
         if (due == expected.end()) continue;
         EXPECT_EQ(places::Read(told(2)), owed()) << qPrintable(state.name);
         if (!state.name.startsWith("overdue")) continue;

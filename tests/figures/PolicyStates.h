@@ -112,6 +112,8 @@ protected:
             {"paying", "Y", 72, {}, [](int policy) { Pay(policy, 2); }},
             {"overdue by one premium", "Y", 84},
             {"overdue by four premiums", "Q", 75},
+            {"left open by the bank", "E", 85},
+            {"left open by the employer", "S", 85},
             {"overdue since before its second premium", "H", 66,
              [](Row p) {
                  p["Premium2"] = p.Amount("Premium") * 3;

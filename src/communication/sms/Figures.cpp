@@ -54,10 +54,11 @@ QDate NextDebitDay(QDate due, QDate from = Today())
     return RoundToReminderDay(due);
 }
 
-bool IsPaidByBank(bool ecs, const QString& mode, const ledger::TermsHeld& terms, QDate due)
+Payer PayerBy(const ledger::TermsHeld& terms, bool ecs, const QString& mode, QDate due)
 {
     const QString held = terms.On(due).mode;
-    return held == "E" || (held != "S" && ledger::KeepsEcs(ecs, mode, held));
+    if (held == "S") return Payer::Employer;
+    return held == "E" || ledger::KeepsEcs(ecs, mode, held) ? Payer::Bank : Payer::Client;
 }
 }
 
@@ -68,7 +69,7 @@ bool IsPaidByBank(const QString& policyNo, QDate due)
     const Row policy = found.Current();
     if (!policy) return false;
     const int key = policy.Int("PolicyPropInternalNo");
-    return IsPaidByBank(policy.Bit("ECS"), policy.Text("Mode"), ledger::ReadTerms(Db(), {key}).value(key), due);
+    return PayerBy(ledger::ReadTerms(Db(), {key}).value(key), policy.Bit("ECS"), policy.Text("Mode"), due) == Payer::Bank;
 }
 
 QDate GetDebitDay(const QString& policyNo, QDate due)
@@ -94,41 +95,50 @@ plans::Arrears GetDebit(const NamedValues& row, QDate debitDay)
     return last.isValid() ? Without(plans::GetArrears(policy, last), plans::GetArrears(policy, before)) : plans::Arrears();
 }
 
-QHash<int, QString> NextDues(const QVariantList& policies)
-{
-    QHash<int, QString> texts;
-    if (policies.isEmpty()) return texts;
-    const QHash<int, plans::UnpaidPolicy> unpaid = plans::ReadUnpaidPolicies(policies, Today().addYears(10));
-    for (const QVariant& key : policies) {
-        const plans::UnpaidPolicy policy = unpaid.value(key.toInt());
-        texts[key.toInt()] = policy.Dues.empty() || policy.IsOver(Today())
-                                 ? "no premium is due"
-                                 : (policy.FUP < Today() ? "unpaid since " : "next due on ") + PlainText(policy.FUP);
-    }
-    return texts;
-}
-
-FiguresSince::FiguresSince(const QVariantList& policies)
+OpenPremiums::OpenPremiums(const QVariantList& policies, QDate upTo)
 {
     if (policies.isEmpty()) return;
-    unpaid = plans::ReadUnpaidPolicies(policies, Today());
+    unpaid = plans::ReadUnpaidPolicies(policies, upTo);
     terms = ledger::ReadTerms(Db(), policies);
     QSqlQuery ticked =
         Db().Run("select PolicyPropInternalNo from PolicyProposal where ECS = 1 and PolicyPropInternalNo in (:policies)", {{"policies", policies}});
     while (ticked.next()) ecs << ticked.value(0).toInt();
 }
 
-bool FiguresSince::HaveChanged(int key, QDate due, QDate writtenOn) const
+Payer OpenPremiums::PayerOf(int key, QDate due) const
+{
+    const plans::UnpaidPolicy policy = unpaid.value(key);
+    return HasStoppedPaying(policy.Status) ? Payer::Client : PayerBy(terms.value(key), ecs.contains(key), policy.Mode, due);
+}
+
+QString OpenPremiums::Next(int key) const
+{
+    const plans::UnpaidPolicy policy = unpaid.value(key);
+    if (policy.Dues.empty() || policy.IsOver(Today())) return "no premium is due";
+    const Payer payer = PayerOf(key, policy.FUP);
+    if (payer == Payer::Employer) return "to be taken from your salary";
+    if (payer == Payer::Bank) return "to be taken from your bank account on " + PlainText(NextDebitDay(policy.FUP));
+    return (policy.FUP < Today() ? "unpaid since " : "next due on ") + PlainText(policy.FUP);
+}
+
+bool OpenPremiums::HaveChanged(int key, QDate due, QDate writtenOn) const
 {
     plans::UnpaidPolicy policy = unpaid.value(key);
     if (policy.Dues.empty()) return false;
-    if (!HasStoppedPaying(policy.Status) && IsPaidByBank(ecs.contains(key), policy.Mode, terms.value(key), due))
-        return NextDebitDay(due, writtenOn) < Today();
+    if (PayerOf(key, due) == Payer::Bank) return NextDebitDay(due, writtenOn) < Today();
     const auto owedOn = [&](QDate day) {    // Until that due, messages name what will be owed then.
         policy.AsOnDate = std::max(due, day);
         return plans::GetArrears(policy, policy.AsOnDate).Total();
     };
     return owedOn(writtenOn) != owedOn(Today());
+}
+
+QHash<int, QString> NextDues(const QVariantList& policies)
+{
+    const OpenPremiums premiums(policies, Today().addYears(10));
+    QHash<int, QString> texts;
+    for (const QVariant& key : policies) texts[key.toInt()] = premiums.Next(key.toInt());
+    return texts;
 }
 
 void SetOwed(NamedValues& row, const plans::Arrears& owed)

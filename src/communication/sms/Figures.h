@@ -22,20 +22,27 @@ QDate GetDebitDay(const QString& policyNo, QDate due);
 // What it takes on that day of the policy of a row: also what it has failed to take before, with the late fee of that day. Empty: the row lacks the
 // policy's key, or nothing is taken then.
 plans::Arrears GetDebit(const NamedValues& row, QDate debitDay);
-// What messages say of the next premium of each policy, as a part of a sentence, since some have none: "unpaid since 13/12/2026".
-QHash<int, QString> NextDues(const QVariantList& policies);
-// Whether time has changed what messages about these policies say.
-class FiguresSince {
+enum class Payer { Client, Bank, Employer };
+// What some policies still have to pay.
+class OpenPremiums {
 public:
-    explicit FiguresSince(const QVariantList& policies);
-    // Whether one about this due that was written on an earlier day names another sum than today's would, or a debit that is over.
+    OpenPremiums(const QVariantList& policies, QDate upTo);
+    // What messages say of the next premium, as a part of a sentence, since some policies have none: "unpaid since 13/12/2026". Nobody is to pay at
+    // the counter what his bank or employer pays.
+    QString Next(int policy) const;
+    // Whether time has changed what a message about this due says that was written on an earlier day: today's would name another sum, or the debit
+    // is over.
     bool HaveChanged(int policy, QDate due, QDate writtenOn) const;
 
 private:
+    Payer PayerOf(int policy, QDate due) const;    // Once it has lapsed or was reduced, that is the client.
+
     QHash<int, plans::UnpaidPolicy> unpaid;
     QHash<int, ledger::TermsHeld> terms;
     QSet<int> ecs;    // Those with the tick.
 };
+// The next premium of each policy, in the words of a message.
+QHash<int, QString> NextDues(const QVariantList& policies);
 // Gives a row what is owed, and the last due date of it, under the names that messages know.
 void SetOwed(NamedValues& row, const plans::Arrears& owed);
 

@@ -42,7 +42,7 @@ void AddSubjects(const QString& lines, size_t message, QDate written, std::vecto
     for (const QString& line : lines.split('\n')) {
         std::optional<Subject> subject = SubjectIn(line, message);
         if (!subject) continue;
-        // Interest that has fallen due since is asked for as well. Of premiums, FiguresSince knows which of them the bank takes.
+        // Interest that has fallen due since is asked for as well. Of premiums, OpenPremiums knows which of them the bank takes.
         if (subject->since.isValid()) subject->upTo = std::max(subject->since, subject->topic == Topic::Interest ? Today() : written);
         subjects.push_back(*subject);
     }
@@ -240,12 +240,12 @@ std::vector<Standing> StandingsOf(const std::vector<Row>& messages)
     QVariantList waiting;    // Policies whose late fee or debit may be another one by now.
     for (const Subject& subject : subjects)
         if (subject.key && subject.topic == Topic::Premium && written(subject) < Today()) waiting << subject.key;
-    const FiguresSince figures(waiting);
+    const OpenPremiums premiums(waiting, Today());
 
     std::vector<std::optional<Standing>> standings(messages.size());
     for (const Subject& subject : subjects) {
         Standing standing = book.StandingOf(subject);
-        if (standing == Standing::Right && subject.topic == Topic::Premium && figures.HaveChanged(subject.key, subject.since, written(subject)))
+        if (standing == Standing::Right && subject.topic == Topic::Premium && premiums.HaveChanged(subject.key, subject.since, written(subject)))
             standing = Standing::Changed;
         // Of the dues of one message, some may be paid.
         std::optional<Standing>& all = standings[subject.message];

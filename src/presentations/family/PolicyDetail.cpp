@@ -53,6 +53,7 @@ void AddPremiums(PolicyDetail& detail)
     const bool isWaived = policy.waived.last > Today();
     if (detail.lastPremiumDate >= args.FUP && policy.status != "F" && !hasEnded && !isWaived && !single)
         detail.annualPremium = GetAnnualisedAmount(policy.next.mode, detail.instalment);
+    if (!policy.dead.empty() && detail.nextDue.isValid()) detail.nextDue = detail.lastPremiumDate = {};    // A death has ended the premiums.
     if (!policy.taxed) return;
     const auto withTax = [&](int year, QDate date) {
         const Money percent = policy.plan->GetPlanTaxPercent(year, args.PremiumPayingTerm, date);
@@ -177,6 +178,7 @@ void AddJointHolderRows(std::vector<PolicyDetail>& details)
     for (size_t i = 0, count = details.size(); i < count; ++i) {
         const StoredPolicy policy = details[i].policy;
         if (!policy.plan || !policy.plan->Row().JointLife || policy.jointHolder.isEmpty()) continue;
+        if (policy.dead.contains(policy.args.JointHolderInternalNo)) continue;
         details.push_back({.policy = policy,
                            .holder = policy.jointHolder,
                            .holderKey = policy.args.JointHolderInternalNo,

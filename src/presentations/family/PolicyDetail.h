@@ -16,7 +16,7 @@ struct PolicyDetail {
     Money sumAssured{};                                      // Of a pension without one, its purchase price.
     Money instalment{}, annualPremium{}, premiumPaid{};      // The annual premium is 0 once none falls due any more.
     Money firstWithTax{}, renewalWithTax{};                  // One instalment of the first year and of the second; 0 without tax.
-    QDate maturityDate{}, lastPremiumDate{}, nextDue{};      // There is no next due once all premiums are paid.
+    QDate maturityDate{}, lastPremiumDate{}, nextDue{};      // There is no next due once all premiums are paid, or a death has ended them.
     Figure maturityAmount{}, survivalAmount{}, annuity{};    // The annuity is one instalment.
     Figure riskCover{}, accidentCover{}, vestedBonus{}, surrenderValue{}, loanAvailable{};
     Money loanTaken{};
@@ -24,7 +24,7 @@ struct PolicyDetail {
 
 // The rows are in the order of their holders' birth, then of commencement.
 std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& policies);
-// Lists each joint-life policy under its joint holder as well, there with its covers alone.
+// Lists each joint-life policy under its joint holder as well, while he lives, there with its covers alone.
 void AddJointHolderRows(std::vector<PolicyDetail>& details);
 // For the paper of one member: the policies of which he is only the joint holder stand under his own name, too.
 void ListUnderJointHolder(std::vector<PolicyDetail>& details);

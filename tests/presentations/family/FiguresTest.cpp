@@ -60,7 +60,8 @@ TEST_P(Figures, OnlyLivePoliciesAreListedAndAMembersIncludeHisJointOnes)
     Add({.holder = wife});
     Add({.status = "S"});
     Add({.doc = {2000, 1, 1}, .status = "M", .fup = {}});
-    AddClaim(Add({}), "DT", {2026, 1, 1}, 1);
+    AddMember(15, "Suresh Patil", {1950, 1, 1});
+    AddClaim(Add({.holder = 15}), "DT", {2026, 1, 1}, 1);
     const int coveredForLife = Add({.plan = 149, .doc = {2005, 1, 1}, .status = "M", .fup = {}});
     AddClaim(coveredForLife, "MA", {2025, 1, 1}, 5'90'000);
 
@@ -348,6 +349,8 @@ TEST_P(Figures, APolicyLeftToClaimDoesNotLapse)
     ledger::SetStatus(*db);
     EXPECT_GE(DetailOf(young).riskCover.value_or(0), 1'00'000);
     EXPECT_EQ(DetailOf(young).policy.status, "I");
+    EXPECT_FALSE(DetailOf(young).nextDue.isValid()) << "The heirs pay no premiums.";
+    EXPECT_FALSE(DetailOf(young).lastPremiumDate.isValid());
 }
 
 // Nothing tells that he died before the premium of September fell due.
@@ -374,11 +377,13 @@ TEST_P(Figures, ACouplesPolicyLeftToClaimIsNotReduced)
             ledger::SetStatus(*db);
             const PolicyDetail detail = DetailOf(policy);
             EXPECT_EQ(detail.policy.status, "I");
+            EXPECT_FALSE(detail.nextDue.isValid());
             EXPECT_EQ(detail.riskCover, before.riskCover);
             EXPECT_EQ(detail.maturityAmount, before.maturityAmount);
             EXPECT_EQ(PaidOn(policy, detail.maturityDate), before.maturityAmount);
             std::vector<PolicyDetail> both = Details({Selection::Policy, policy});
             AddJointHolderRows(both);
+            for (const PolicyDetail& row : both) EXPECT_FALSE(row.isJointRow && row.holderKey == died);
             EXPECT_FALSE(BuildRiskCover(both).empty());
             for (const YearCover& year : BuildRiskCover(both)) EXPECT_NE(year.holderKey, died) << "who is covered no more";
         }
