@@ -1226,6 +1226,32 @@ TEST_P(Imports, APremiumOfNothingLeavesTheTermsAsTheyAre)
     EXPECT_EQ(Read({line}).changes.size(), 0u);
 }
 
+TEST_P(Imports, ANewPolicyWithoutAPremiumHasThatOfTheTariff)
+{
+    RaiseKeyCounters(*db);
+    DataLine line{.policyNo = "1",
+                  .holder = "ANIL RAO",
+                  .birth = {1985, 3, 15},
+                  .commencement = {2015, 3, 15},
+                  .fup = {2020, 3, 15},
+                  .plan = 820,
+                  .paise = 0,
+                  .status = 31};
+    const auto read = [&] { return Analyse({line.Text().replace(174, 2, "15")}, Layout::BuiltIn()); };
+    const auto import = [&] {
+        SaveImport(read());
+        return RowsOf(*db,
+                      "select Premium, AccidentAmount, LastUnPaidPremium, PolicyStatus, (select count(*) from PremiumDue d where "
+                      "d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), (select count(*) from PremiumDeposit), "
+                      "(select count(*) from Conversion) from PolicyProposal p")
+            .join(' ');
+    };
+    EXPECT_EQ(import(), "7872|100000|2020-03-15|R|10|0|0") << "79.10 \u2030 less 2 %, and 1.20 \u2030 for accidents";
+    EXPECT_EQ(read().changes.size(), 0u);
+    line.paise = 8'000'00;
+    EXPECT_EQ(import(), "8000|100000|2020-03-15|R|10|0|0");
+}
+
 TEST_P(Imports, ASinglePremiumIsPaidInOneYearWhateverStandsThere)
 {
     const auto stored = [&](int plan, int months, QDate fup, const char* years) {
@@ -1451,7 +1477,7 @@ TEST_P(Imports, BadRowsAreListedAndTheOthersGoOn)
         {with(176, "3104"), "DOC-'31042015' is not a valid date"},
         {with(184, " X"), "invalid Mode"},
         {with(186, "000000000"), "has been skipped as it contains empty value in SA"},
-        {with(195, "0000000000"), "has been skipped as it contains empty value in Premium"},
+        {with(195, "0000000000"), "has been skipped as its premium is 0 and the tariff has no rate for it"},
         {with(195, "512350    "), "Premium-'512350    ' is not a valid amount"},
         {with(207, "04"), "invalid FUP.   Doc : 15/03/2015 Mode : Yly Premium Paying Term : 20 Fup : 15/04/2026"},
         {with(207, "      "), "FUP-'' is not a valid integer value"},

@@ -2,6 +2,7 @@
 #include "import/Import.h"
 #include "import/analysis/Likeness.h"
 #include "import/analysis/Matcher.h"
+#include "import/save/Steps.h"
 #include "ledger/Follow.h"
 #include "platform/data/ConnectionLost.h"
 #include "platform/data/RecordSet.h"
@@ -176,9 +177,14 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
             };
             refuse(record.DOC > Today().addYears(1), "DOC");
             refuse(record.DOB > record.DOC, "DOB");
-            if (record.premium == 0) throw DatabaseError{Tr(policy + " has been skipped as it contains empty value in Premium")};
             if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
+            // Files write 0 where nothing is paid any more. Dues of 0 would count as paid.
+            const std::optional<Money> premium = record.premium == 0 ? TariffPremium(record) : record.premium;
+            if (!premium)
+                throw DatabaseError{Tr(policy + " has been skipped as its premium is 0 and the tariff has no rate for it. Please enter the policy "
+                                                "by hand, with the premium that it had.")};
             added.push_back(record);
+            added.back().premium = *premium;
         }
         seen << record.policyNo;
         if (record.DOC <= Today()) newest = std::max(newest, record.DOC);

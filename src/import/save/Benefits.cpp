@@ -2,6 +2,7 @@
 #include "core/People.h"
 #include "import/save/Steps.h"
 #include "ledger/Records.h"
+#include "lines/Price.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
 
@@ -74,6 +75,24 @@ Benefits BenefitsOf(const PolicyChange& change)
     else if (stored.option == OptionOf(former, stored.holder))
         benefits.option = OptionOf(now, stored.holder, stored.option);
     return benefits;
+}
+
+std::optional<Money> TariffPremium(const TPolicyRecord& r)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
+    const QDate born = r.DOB.isValid() ? r.DOB : r.age ? r.DOC.addYears(-*r.age) : QDate();
+    const bool hasOnePremium = plan && !plan->traits.unitLinked && !plan->traits.switches.FUsesRatePeriods && !lines::IsPension(*plan);
+    if (!hasOnePremium || r.plan.JointLife || !born.isValid()) return {};
+    const Benefits benefits = BenefitsOf(r, 0);
+    return lines::SuggestedPremium(*plan, {.PlanInternalNo = r.plan.PlanInternalNo,
+                                           .HolderBirthDate = born,
+                                           .DOC = r.DOC,
+                                           .Term = r.term,
+                                           .PremiumPayingTerm = r.payingTerm,
+                                           .Mode = r.mode,
+                                           .SumAssured = r.sumAssured,
+                                           .AccidentAmount = benefits.accidentCover,
+                                           .SurvivalBenefitOption = benefits.option});
 }
 
 void InsurePrincipal(int policy, int holder, int planNo, Money sum, Batch& batch)

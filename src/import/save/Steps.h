@@ -18,6 +18,8 @@ struct Benefits {
 };
 Benefits BenefitsOf(const TPolicyRecord& record, int holder);    // of a new policy
 Benefits BenefitsOf(const PolicyChange& change);                 // The same, but what was entered otherwise for the former terms stays.
+// What such a policy costs by the tariff. None: there is no rate, or the client or a second life decides it, of which the source doesn't tell.
+std::optional<Money> TariffPremium(const TPolicyRecord& record);
 // A plan for several lives covers the life assured as its principal member. Nothing is added to the members that a policy has.
 void InsurePrincipal(int policy, int holder, int plan, Money sum, Batch& batch);
 // The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, that of a
