@@ -342,26 +342,34 @@ void Matcher::LearnOrderOf(QStringList names)
     surnameLast = !surnameFirst && ((tells && 3 * last.size() < 2 * first.size()) || given > 2 * givenLast);
 }
 
-// Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round.
+// Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.
 QString Matcher::SurnameIn(const QStringList& words) const
 {
     const auto weigh = [this](const QString& word) {
         const Places at = places.value(word);
         return (surnameLast ? -at.first : at.first) + (surnameFirst ? -at.last : at.last) - 3 * at.middle;
     };
-    const int first = weigh(words.first()), last = weigh(words.last());
-    return first == last ? QString() : first > last ? words.first() : words.last();
+    const int first = weigh(words.first()), last = weigh(words.last()), least = surnameFirst || surnameLast ? 1 : 2;
+    if (first > std::max(last, last * least)) return words.first();
+    return last > std::max(first, first * least) ? words.last() : QString();
 }
 
-// PATIL SUNITA RAMESH is not PATIL RAMESH, but his wife or child: behind her own name stands his.
+// PATIL SUNITA RAMESH is not PATIL RAMESH, but his wife or child: behind her own name stands his. SURESH KUMAR BANSAL and SURESH BANSAL are one, and
+// so are SHAIKH MOHAMMED RAFIQ and SHAIKH RAFIQ.
 bool Matcher::IsNamedAfter(const QString& name, const QString& other) const
 {
-    QStringList its = WithoutMohammed(name).split(' '), others = WithoutMohammed(other).split(' ');
-    const QString surname = SurnameIn(its), another = SurnameIn(others);
+    static const QRegularExpression before("^((MOHAMMED|ABDUL) (?=\\w))+");
+    const auto split = [&](const QString& of) {
+        QStringList words = BareName(of).remove(before).split(' ');
+        const QString surname = SurnameIn(words);
+        words.removeOne(surname);
+        return std::pair(surname, words.join(' ').remove(before).split(' '));
+    };
+    const auto [surname, its] = split(name);
+    const auto [another, others] = split(other);
     if (surname.isEmpty() || Soundex(surname) != Soundex(another) || IsTurnedRound(name, other)) return false;
-    its.removeOne(surname);
-    others.removeOne(another);
-    return its.value(0) != others.value(0) && (its.value(1) == others.value(0) || others.value(1) == its.value(0));
+    const bool haveOwnNames = IsSurname(its[0]) && IsSurname(others[0]);    // no KUMAR or initial
+    return haveOwnNames && its[0] != others[0] && (its.value(1) == others[0] || others.value(1) == its[0]);
 }
 
 void Matcher::FollowMoves()
