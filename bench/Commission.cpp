@@ -50,7 +50,7 @@ TEST_P(Commission, ABillOfTwoThousandLines)
     db->Execute("analyze");
 
     const auto bareFill = [&] {
-        QSqlQuery query = db->Run(pendingCommissionSql, {{"agency", 1}, {"upTo", QDate(2024, 12, 31)}});
+        QSqlQuery query = db->Run(pendingCommissionSql, {{"agency", 1}, {"upTo", QDate(2024, 12, 31)}, {"bill", 0}});
         const int columns = query.record().count();
         while (query.next())
             for (int i = 0; i < columns; ++i) query.value(i);
