@@ -322,21 +322,17 @@ void Matcher::LearnOrderOf(QStringList names)
     if (names.size() <= fewNames) names << memberNames.values();
     static const QRegularExpression proposer(" PR$");
     QSet<QString> first, last;
-    QStringList firstOfAll, lastOfAll;
     for (const QString& name : names) {
         const QStringList words = BareName(name).remove(proposer).split(' ');
         if (std::min(words.first().size(), words.last().size()) > 2) first << words.first(), last << words.last();
         for (const QString& word : words.mid(1, words.size() - 2)) ++places[word].middle;
         ++places[words.first()].first;
         ++places[words.last()].last;
-        firstOfAll << words.first();
-        lastOfAll << words.last();
     }
     // There are fewer surnames than given names, and these also stand in the middle, as those of fathers and husbands do.
-    const auto countGiven = [this](const QStringList& words) {
-        return std::ranges::count_if(words, [this](const QString& word) { return places.value(word).middle > 0; });
-    };
-    const auto given = countGiven(firstOfAll), givenLast = countGiven(lastOfAll);
+    int given = 0, givenLast = 0;
+    for (const Places& word : std::as_const(places))
+        if (word.middle) given += word.first, givenLast += word.last;
     const bool tells = names.size() > fewNames;
     surnameFirst = (tells && 3 * first.size() < 2 * last.size()) || givenLast > 2 * given;
     surnameLast = !surnameFirst && ((tells && 3 * last.size() < 2 * first.size()) || given > 2 * givenLast);
