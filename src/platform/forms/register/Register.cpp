@@ -190,7 +190,7 @@ void Register::Fill()
 
 void Register::Read()
 {
-    grid->TickAll(false);    // Another letter is another list.
+    if (title->text() != filter->Title()) grid->TickAll(false);    // Another letter is another list.
     wasRead = Try([this] { Fill(); });
     if (!wasRead) set.Clear();    // The rows that stood there are not those of the new title.
     grid->GoTop();
