@@ -12,6 +12,7 @@
 #include "support/Keys.h"
 #include "support/Pictures.h"
 #include "support/TestDatabase.h"
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -333,6 +334,16 @@ TEST_P(FamilyBook, AMemberIsFoundChangedAndMoved)
     });
     PressButton(Qt::Key_C);
     for (int member : {11, 12, 13}) EXPECT_EQ(familyOf(member), member == 13 ? "Patil" : "More");
+    // Another row than the ticked one may be the current one.
+    members->findChild<Grid*>()->TickAll(false);
+    members->findChild<Grid*>()->Shown().RowAt(0).Set("Delete", true);
+    QStringList texts;
+    InNextWindow([&] {
+        for (const auto* label : TopWindow()->findChildren<QLabel*>()) texts << label->text();
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_C);
+    EXPECT_TRUE(texts.contains("Sunita")) << qPrintable(texts.join('\n'));
 
     // The rest of the family follows, and the empty one goes.
     auto families = Open("Family");
