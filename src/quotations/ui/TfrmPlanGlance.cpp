@@ -252,7 +252,7 @@ void TfrmPlanGlance::ChooseLanguage()
 void TfrmPlanGlance::ChangePicture()
 {
     ChoosePlan();
-    plan.Set().Current()["PlanImage"] = print::PictureFile(AskForPicture(this, "*.jpg *.jpeg *.png *.bmp"));
+    plan.Set().Current()["PlanImage"] = print::PictureFile(AskForPicture(this, "All (*.jpg *.jpeg *.png *.bmp)"));
     ShowTexts();
 }
 
