@@ -167,11 +167,11 @@ bool HomeView::HasItsChoices() const
 
 void HomeView::Choose(const HomeChoice& choice, const QVariant& value)
 {
+    if (choice.offers && chosen[choice.kept] != value) grid->BeginWithoutTicks();    // Another period is another list.
     chosen[choice.kept] = value;
     WriteRegValue(choice.kept, value);
     for (const auto& [kept, column] : list.hidden)
         if (kept == choice.kept) grid->ShowColumn(column, !value.toBool());
-    if (choice.offers) grid->TickAll(false);    // Another period is another list.
     if (Read()) return choice.offers ? grid->GoTop() : void();
     // What stood there is not what the new title says.
     set->Clear();
@@ -252,7 +252,7 @@ void HomeView::ShowTable(std::optional<HomeTable> next)
 
 void HomeView::Search()
 {
-    grid->TickAll(false);
+    grid->BeginWithoutTicks();
     grid->Search(search->text().trimmed().isEmpty() ? QString() : search->text());
     grid->GoTop();
 }

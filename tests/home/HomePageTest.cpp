@@ -275,8 +275,14 @@ TEST_F(HomePages, SearchAndTicks)
 
     Click("Next 15 days");
     List().TickAll(true);
+    Click("Next 15 days");
+    EXPECT_FALSE(List().Ticked().empty()) << "the same period is the same list";
+    page->findChild<QLineEdit*>("filterPolicyNo")->setFocus();
+    EnterText("PLI4");
     Click("Today's");
-    EXPECT_TRUE(List().Ticked().empty()) << "another period is another list";
+    Click("Enable Filter");    // off again
+    EXPECT_GT(Policies().size(), 1);
+    EXPECT_TRUE(List().Ticked().empty()) << "another period is another list, also for what the filter left out";
 }
 
 TEST_F(HomePages, ActionsBeginOnTheMarginInAnyWidth)

@@ -376,14 +376,23 @@ ChosenRows Grid::Take(Taking taking, const std::function<void()>& hear) const
     return now;
 }
 
-void Grid::TickAll(bool on)
+void Grid::Tick(const std::vector<Row>& rows, bool on)
 {
     const int column = table->TickColumn();
     if (column < 0) return;
-    for (int row : lines->Rows()) lines->Set()->At(row).Set(lines->Columns()[size_t(column)].column, on);
+    for (const Row& row : rows) row.Set(lines->Columns()[size_t(column)].column, on);
     Refresh();
     emit TicksChanged();
 }
+
+void Grid::TickAll(bool on)
+{
+    std::vector<Row> rows;
+    for (const int row : lines->Rows()) rows.push_back(lines->Set()->At(row));
+    Tick(rows, on);
+}
+
+void Grid::BeginWithoutTicks() { Tick(lines->Set()->Rows(), false); }
 
 void Grid::Refresh()
 {

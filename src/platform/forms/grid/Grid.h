@@ -32,8 +32,9 @@ public:
     // so the action is refused then.
     enum Taking { TheCurrent, AllChosen };
     ChosenRows Take(Taking taking, const std::function<void()>& hear) const;
-    void TickAll(bool on);
-    void Refresh();    // values were changed past the screen
+    void TickAll(bool on);       // those that the filters let pass
+    void BeginWithoutTicks();    // for another list: none comes along, not even one that a filter leaves out
+    void Refresh();              // values were changed past the screen
 
     void Search(const QString& text);    // shows only rows with this text in a visible column
     // The next row with a visible column that begins with the text, or holds it; from the first row on, or behind the chosen one.
@@ -58,6 +59,7 @@ protected:
 
 private:
     class Footer;
+    void Tick(const std::vector<Row>& rows, bool on);
     QString KeyOf(const Row& row) const;
     QStringList Marks() const;
     void Remember();

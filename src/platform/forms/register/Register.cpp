@@ -190,7 +190,7 @@ void Register::Fill()
 
 void Register::Read()
 {
-    if (title->text() != filter->Title()) grid->TickAll(false);    // Another letter is another list.
+    if (title->text() != filter->Title()) grid->BeginWithoutTicks();    // Another letter is another list.
     wasRead = Try([this] { Fill(); });
     if (!wasRead) set.Clear();    // The rows that stood there are not those of the new title.
     grid->GoTop();
@@ -199,7 +199,7 @@ void Register::Read()
 
 void Register::ShowRange(QDate from, QDate to, const QString& titleLine)
 {
-    grid->TickAll(false);
+    grid->BeginWithoutTicks();
     set.Open({{"dtprmStartDate", from}, {"dtprmEndDate", to}});
     title->setText(Tr(titleLine));
     filter->ChooseNone();

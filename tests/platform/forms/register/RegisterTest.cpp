@@ -296,8 +296,13 @@ TEST_F(RegisterPage, AnotherLetterBeginsWithoutTicksButASearchKeepsThem)
     };
     grid->TickAll(true);
     ASSERT_FALSE(grid->Ticked().empty());
+    grid->ShowFilters(true);
+    QApplication::processEvents();
+    page->findChild<QLineEdit*>("filterShortCaption")->setFocus();
+    EnterText("Birthday");
     page->findChild<RegisterFilter*>()->ChooseAll();
-    EXPECT_TRUE(grid->Ticked().empty());
+    grid->ShowFilters(false);
+    EXPECT_TRUE(grid->Ticked().empty()) << "also what a filter left out";
 
     for (const char* one : {"Birthday", "Thank"}) {
         search(one);
