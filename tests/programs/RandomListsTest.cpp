@@ -247,7 +247,10 @@ protected:
             isArranged ? Arrange() : what <= 8 ? Act() : ComeBack();
             QApplication::processEvents();
             for (const QString& row : AllTicked()) Expect(ticked.contains(row), "a tick came to " + row);
-            if (part != std::pair(&List(), Part())) continue;    // Other rows were read.
+            if (part != std::pair(&List(), Part())) {    // Other rows were read.
+                Expect(AllTicked().empty(), "another list has begun with ticks");
+                continue;
+            }
             const QStringList lost = Without(ticked, AllTicked()), rows = NamesOf(Shown().Set()->Rows());
             const bool takesBack = isArranged && qobject_cast<HomePage*>(page);    // Its search begins without ticks.
             for (const QString& row : lost) Expect(takesBack || !rows.contains(row), "the tick has left " + row);
