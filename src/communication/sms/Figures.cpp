@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
 #include "ledger/TermsHeld.h"
@@ -103,6 +104,10 @@ OpenPremiums::OpenPremiums(const QVariantList& policies, QDate upTo)
     QSqlQuery ticked =
         Db().Run("select PolicyPropInternalNo from PolicyProposal where ECS = 1 and PolicyPropInternalNo in (:policies)", {{"policies", policies}});
     while (ticked.next()) ecs << ticked.value(0).toInt();
+    QSqlQuery ended =
+        Db().Run("select p.PolicyPropInternalNo from PolicyProposal as p where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
+                 {{"policies", policies}});
+    while (ended.next()) unpaid.remove(ended.value(0).toInt());    // Nobody is asked for premiums on them.
 }
 
 Payer OpenPremiums::PayerOf(int key, QDate due) const
