@@ -582,6 +582,12 @@ TEST_F(Matching, AnInitialBehindHidesNoSurnameInFront)
     for (const char* name : {"PATIL ROHAN R", "PATIL SNEHA R"}) lines.push_back({.holder = name, .add1 = "12 SAI KRUPA", .birth = child});
     for (const char* name : {"PATIL RAMESH T", "PATIL SUNITA R"}) lines.push_back({.holder = name, .add1 = "12 SAI KRUPA", .birth = older});
     EXPECT_EQ(Read(lines).members.size(), lines.size());
+
+    // VENKATA is no surname, and who is RAVI M in one line is RAVI in another.
+    for (int i = 0; i < 26; ++i) lines[size_t(i)].holder = (i % 3 ? "VENKATA NAME" : "NAME") + QString(QChar('A' + i)) + " R";
+    lines.resize(26);
+    for (const char* name : {"RAVI M", "RAVI"}) lines.push_back({.holder = name, .add1 = "12 SAI KRUPA", .birth = older});
+    EXPECT_EQ(Read(lines).members.size(), 27u);
 }
 
 // Some surnames are common in town, most are not. Of one policy the surname was left out.
