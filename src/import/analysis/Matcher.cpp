@@ -130,8 +130,6 @@ bool AreOfTwins(const QString& name, const QString& other)
 }
 bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
 
-QString GivenFirst(const QString& name) { return SurnameLast(BareName(name).split(' ')).join(' '); }
-
 // Brothers may all be MOHAMMED. It is the next word that tells them apart, and some lines have only that.
 QString WithoutMohammed(const QString& name)
 {
@@ -840,7 +838,13 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
     return AddStored(*fromBook, storedFamilies.contains(fromBook->family) ? FamilyIn(-fromBook->family) : familyOfProspect());
 }
 
-QString Matcher::GivenNameFirst(const QString& name) const { return WithoutMohammed(surnameFirst ? GivenFirst(name) : name); }
+// Where the files have RAO ANIL VIJAY, the agent may write Anil Rao.
+QString Matcher::GivenNameFirst(const QString& name) const
+{
+    const QStringList words = BareName(name).split(' ');
+    const bool isTurned = surnameFirst && SurnameIn(words) != words.last();
+    return WithoutMohammed(isTurned ? SurnameLast(words).join(' ') : name);
+}
 
 // His name may be typed in another way. One of this birth date is he, also with another middle name; else the only one whom name and age fit.
 int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)

@@ -620,6 +620,22 @@ TEST_F(Matching, HusbandAndWifeStayTwoAndWhoeverLacksHisSurnameStaysOne)
         }
 }
 
+TEST_F(Matching, WhomTheAgentHasEnteredStaysOneWhereFilesWriteSurnamesFirst)
+{
+    Store(1, "12 M G ROAD", {});
+    std::vector<DataLine> lines;
+    for (int i = 0; i < 30; ++i)
+        lines.push_back({.holder = QString(i % 2 ? "RAO" : "PATIL") + " NAME" + QChar('A' + i) + " FATHER" + QChar('A' + i),
+                         .add1 = QString::number(20 + i) + " STATION ROAD",
+                         .birth = QDate(1960 + i, 1, 1)});
+    for (const QDate born : {QDate(1970, 1, 1), QDate()}) {
+        lines.push_back({.holder = "RAO ANIL VIJAY", .add1 = "12 M G ROAD", .add3 = "NASHIK", .pin = "422002", .birth = born});
+        const WorkBook book = Read(lines);
+        EXPECT_EQ(book.members[book.policies.back().holder].stored, 1) << born.isValid();
+        lines.pop_back();
+    }
+}
+
 // In a village only their surname tells whose wife and child these are.
 TEST_F(Matching, AFamilyGrowsThoughTheUserHasTurnedItsNamesRound)
 {
