@@ -76,6 +76,7 @@ public:
     // All or nothing, also when `work` passes over an error. Called inside another transaction it becomes part of that. On both engines only
     // one desk at a time is in a transaction, so what `work` reads stays true until it ends. It must not wait for the user.
     void Transaction(const std::function<void()>& work);
+    bool IsInTransaction() const { return depth > 0; }
     bool WasCommitted(qint64 transaction);
     // Runs once everything is in the database for good: removing the files of deleted records.
     void AfterCommit(const std::function<void()>& work);

@@ -108,10 +108,10 @@ void FillPendingCommission(Row receipt)
     receipt["NoOfRecords"] = QVariant();    // This wakes the totals, once for all lines.
 }
 
-void commission::Recheck(Row receipt, bool isInSave)
+void commission::Recheck(Row receipt)
 {
     entity::RefuseChangedMeanwhile(receipt);    // The net amount is made of all others.
-    if (!isInSave) return;                      // With thousands of lines the rest takes long, and only inside the save its answer lasts.
+    if (!Db().IsInTransaction()) return;        // With thousands of lines the rest takes long, and only inside the save its answer lasts.
     const std::vector<Row> outdated = NoLongerPending(receipt);
     if (outdated.empty() && receipt.IsNew()) return;    // The save itself looks for the policies that new lines name.
     ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, PoliciesOf(receipt.Lines("CommissionDetail").Rows()));
