@@ -135,7 +135,7 @@ void AdjustRuns(Row row)
     for (const Row& run : waiting.Rows()) {
         if (!isStopped && run.Date("ExecOn") >= row.Date("StartOn")) continue;
         // Once it is switched on again, the days of this run still have to be told.
-        if (isStopped && !isOver) row["NextExecOn"] = std::min(row.Date("NextExecOn"), run.Date("ExecOn"));
+        if (isStopped) row["NextExecOn"] = std::min(row.Date("NextExecOn"), run.Date("ExecOn"));
         waiting.Remove(run);
     }
 }

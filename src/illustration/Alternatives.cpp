@@ -120,7 +120,7 @@ void FillBackDating(LineRow& line)
     const Money premium = isSame ? line.Premium : today.value_or(line.Premium);
     earlier.Premium = isSame ? line.Premium : *then;
     earlier.AsOnDate = line.DOC;
-    BackDatingRow& row = line.BackDating.emplace(BackDatingRow{earlier.DOC, earlier.Term, earlier.PremiumPayingTerm, earlier.Premium});
+    BackDatingRow& row = line.BackDating.emplace(BackDatingRow{earlier.DOC, earlier.Term, earlier.Premium});
     row.BackDatingInterest = earlier.DOC == line.DOC ? Money() : plan.CalcBackdatingInterest(earlier);
     row.BackDatingSaving = RoundAmount((premium - earlier.Premium) * GetInstalmentsInYears(line.Mode, line.ShownPPT) - *row.BackDatingInterest);
 }

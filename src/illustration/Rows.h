@@ -159,7 +159,7 @@ struct CommissionRow {
 
 struct BackDatingRow {
     QDate SuggestedDOC;
-    int SuggestedTerm, SuggestedPPT;
+    int SuggestedTerm;
     Figure NewPremium{}, BackDatingInterest{}, BackDatingSaving{};
     bool IsRecommended() const { return BackDatingSaving > Money(); }
 };

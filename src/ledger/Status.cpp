@@ -65,14 +65,14 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
             const bool owesNone = GetModeMonths(mode) && !isOwing.isNull() && !isOwing.toBool();
             const bool isPaid = mode != "P" && (owesNone || IsAfterLastPremium(payingTerm, mode, commencement, unpaid));
-            status.letter = plans::GetPolicyStatus(plans::StandingOf(plan), {.Mode = mode,
-                                                                             .Term = term,
-                                                                             .PremiumPayingTerm = payingTerm,
-                                                                             .DOC = commencement,
-                                                                             .FUP = isPaid ? QDate() : unpaid,
-                                                                             .HolderBirthDate = birth,
-                                                                             .AsOnDate = day,
-                                                                             .OwesSingle = isOwing.toBool()});
+            status.letter = plans::GetPolicyStatus(plan, {.Mode = mode,
+                                                          .Term = term,
+                                                          .PremiumPayingTerm = payingTerm,
+                                                          .DOC = commencement,
+                                                          .FUP = isPaid ? QDate() : unpaid,
+                                                          .HolderBirthDate = birth,
+                                                          .AsOnDate = day,
+                                                          .OwesSingle = isOwing.toBool()});
         }
         take(status);
     }

@@ -1,8 +1,8 @@
 #pragma once
-#include "plans/traits/Standing.h"
 #include <QDate>
 
 namespace plans {
+struct PlanTraits;
 
 // What a policy's status depends on, besides its plan. FUP is the first unpaid premium date.
 struct StatusTerms {
@@ -14,6 +14,7 @@ struct StatusTerms {
 
 // I in force, L lapsed, R and E reduced paid-up (E: five years paid and unpaid for less than one), F fully paid-up, M matured.
 // Claims (C) and surrenders (S) are transactions and never come out here.
-QString GetPolicyStatus(const Standing& plan, const StatusTerms& terms);
+QString GetPolicyStatus(const PlanTraits& plan, const StatusTerms& terms);
+QString GetPolicyStatus(int planNo, const StatusTerms& terms);    // also of a plan without a module
 
 }

@@ -30,13 +30,13 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
     maturity = doc.addYears(policy.Term);
     // What a pension was when it vested it stays: no premium can be paid any more.
     const bool vests = traits.vesting.form == Vesting::EndOfTerm;
-    status = GetPolicyStatus(traits.standing, {.Mode = policy.Mode,
-                                               .Term = policy.Term,
-                                               .PremiumPayingTerm = policy.PremiumPayingTerm,
-                                               .DOC = doc,
-                                               .FUP = policy.FUP,
-                                               .HolderBirthDate = policy.HolderBirthDate,
-                                               .AsOnDate = vests ? std::min(asOn, maturity) : asOn});
+    status = GetPolicyStatus(traits, {.Mode = policy.Mode,
+                                      .Term = policy.Term,
+                                      .PremiumPayingTerm = policy.PremiumPayingTerm,
+                                      .DOC = doc,
+                                      .FUP = policy.FUP,
+                                      .HolderBirthDate = policy.HolderBirthDate,
+                                      .AsOnDate = vests ? std::min(asOn, maturity) : asOn});
     fup = PaidTo(policy);
     paidTo = status == "F" || status == "M" ? premiumsEnd : fup;
     owesMore = premiumsEnd > paidTo;

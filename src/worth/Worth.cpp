@@ -180,13 +180,13 @@ void ExpectLoyalty(Row policy, Assumptions& assumptions)
 bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
 {
     if (args.AsOnDate > Today()) return HasStoppedPaying(statusToday) || RestsUnpaid(args, statusToday);
-    return HasStoppedPaying(GetPolicyStatus(StandingOf(args.PlanInternalNo), {.Mode = args.Mode,
-                                                                              .Term = args.Term,
-                                                                              .PremiumPayingTerm = args.PremiumPayingTerm,
-                                                                              .DOC = args.DOC,
-                                                                              .FUP = args.FUP,
-                                                                              .HolderBirthDate = args.HolderBirthDate,
-                                                                              .AsOnDate = args.AsOnDate}));
+    return HasStoppedPaying(GetPolicyStatus(args.PlanInternalNo, {.Mode = args.Mode,
+                                                                  .Term = args.Term,
+                                                                  .PremiumPayingTerm = args.PremiumPayingTerm,
+                                                                  .DOC = args.DOC,
+                                                                  .FUP = args.FUP,
+                                                                  .HolderBirthDate = args.HolderBirthDate,
+                                                                  .AsOnDate = args.AsOnDate}));
 }
 
 bool WasPaidInCash(Row policy, const BenefitArgs& args)

@@ -343,15 +343,19 @@ TEST_P(Schedules, WhoWasNotToBeToldLateIsToldInTimeIfTheSmsAreToGoLater)
 // The run would have told of all days until the next one.
 TEST_P(Schedules, SwitchedOffWhileARunWaitsItMakesUpForThatOnceItIsOnAgain)
 {
-    Save({{"RepeatMode", "M"}, {"RepeatDay", 30}, {"ConfirmBeforeScheduling", true}});
-    CreateDueRuns(*db);
-    ASSERT_EQ(Runs(), "30:1");
-    Change({{"IsActive", false}});
-    EXPECT_EQ(Runs(), "");
-    const ClockAt later(QDateTime(today.addDays(5), QTime(9, 0)));
-    Change({{"IsActive", true}});
-    CreateDueRuns(*db);
-    EXPECT_EQ(Runs(), "4:1");
+    for (const bool isToEnd : {false, true}) {    // before its next run
+        Save({{"RepeatMode", "M"}, {"RepeatDay", 30}, {"ConfirmBeforeScheduling", true}});
+        CreateDueRuns(*db);
+        ASSERT_EQ(Runs(), "30:1");
+        if (isToEnd) Change({{"EndMode", "O"}, {"EndOn", today.addDays(20)}});
+        Change({{"IsActive", false}});
+        EXPECT_EQ(Runs(), "");
+        const ClockAt later(QDateTime(today.addDays(5), QTime(9, 0)));
+        Change({{"IsActive", true}});
+        CreateDueRuns(*db);
+        EXPECT_EQ(Runs(), "4:1") << isToEnd;
+        module->FormDelete();
+    }
 }
 
 // One has it run every third day, the other another list, whose days would be those of a daily run.

@@ -362,8 +362,19 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
                                           {"unpaid for four years", 36},
                                           {"reduced", 60}};
     const Sale& sale = *std::ranges::find(sales, 814, [](const Sale& one) { return one.plan->traits.planNo; });
+    std::vector<StateOfPolicy> states = States();
+    states.push_back({"ended by the death of his wife", "Y", 84, {}, [&](int policy) {
+                          const int fathers = 900'002, wife = 900'004, claim = 900'005;
+                          db->Run("update InsurancePlan set JointLife = 1 where PlanInternalNo = 814");
+                          db->Run("update PolicyProposal set JointHolderInternalNo = :wife where PolicyPropInternalNo = :policy",
+                                  {{"wife", wife}, {"policy", policy}});
+                          Put(*db, "Member", {{"MemberInternalNo", wife}, {"Name", "Wife"}});
+                          Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Date", day.addDays(-50)}, {"Type", "CLA"}});
+                          Put(*db, "Maturity",
+                              {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", fathers}, {"MaturityType", "DT"}, {"DiedInternalNo", wife}});
+                      }});
     FormFiller screens;
-    for (const StateOfPolicy& state : States()) {
+    for (const StateOfPolicy& state : states) {
         const PolicyInState policy = Enter(state, sale).value();
         const ClockAt then(policy.today);
         Answers sendsNothing;

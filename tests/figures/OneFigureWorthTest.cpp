@@ -459,7 +459,8 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
          [](int policy) {
              Db().Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", policy}});
          }},
-        {"stopped after six years", 72, AfterMonths(73).addDays(9), afterNotice},
+        {"a month late after six years", 72, afterNotice, atTheEnd},
+        {"stopped after six years", 72, afterNotice.addDays(2), afterNotice},
         {"revived", 36, AfterMonths(54), atTheEnd, [](int policy) { Pay(policy, 2); }},
         {"typed wrong and corrected", 36, AfterMonths(54), atTheEnd, correct},
         {"paid out", 36, AfterMonths(61), afterFiveYears, [](int policy) { Claim(policy, "MA", AfterMonths(60)); }},

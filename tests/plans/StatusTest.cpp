@@ -13,8 +13,6 @@ struct Case {
     int term = 20, ppt = 20;
     const char* born = "";
 };
-
-QString StatusOf(int plan, const StatusTerms& terms) { return GetPolicyStatus(StandingOf(plan), terms); }
 }
 
 TEST(Status, OnADate)
@@ -51,6 +49,8 @@ TEST(Status, OnADate)
         {184, "Y", "10.1.2010", "10.1.2012", "10.1.2014", "I"},
         {187, "Y", "10.1.2010", "10.1.2012", "11.2.2012", "L"},
         {187, "Y", "10.1.2010", "10.1.2013", "10.1.2015", "I"},
+        {802, "E", "15.1.2012", "15.12.2026", "29.1.2027", "I"},
+        {802, "E", "15.1.2012", "15.12.2026", "30.1.2027", "E"},
         {847, "Y", "10.1.2018", "10.1.2019", "10.3.2019", "R"},
         {848, "Y", "10.1.2018", "10.1.2019", "10.3.2019", "L"},
         {848, "Y", "10.1.2018", "10.1.2020", "10.3.2020", "R"},
@@ -68,7 +68,7 @@ TEST(Status, OnADate)
         {14, "Y", "1.4.1973", "1.4.1975", "31.5.1975", "L"},
     };
     for (const Case& c : cases)
-        EXPECT_EQ(StatusOf(c.plan, {c.mode, c.term, c.ppt, D(c.doc), D(c.fup), D(c.born), D(c.on)}), c.status)
+        EXPECT_EQ(GetPolicyStatus(c.plan, {c.mode, c.term, c.ppt, D(c.doc), D(c.fup), D(c.born), D(c.on)}), c.status)
             << "plan " << c.plan << c.mode << " from " << c.doc << " unpaid " << c.fup << " on " << c.on;
 }
 
@@ -90,8 +90,8 @@ TEST(Status, CoverAfterTheLastPremium)
         {{187, 188, 191, 193}, {"10.2.2011", "10.2.2012", "10.1.2015"}, "LLR"},
         {{847}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "RRR"},
         {{848}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "LRR"},
-        {{802, 804, 811, 835}, {"10.2.2011", "10.2.2012", "10.2.2013"}, "LLR"},
-        {{803}, {"10.2.2011", "10.2.2012", "10.3.2013"}, "LLR"},
+        {{802, 803, 804, 835}, {"10.2.2011", "10.2.2012", "11.3.2013"}, "LLR"},
+        {{811}, {"10.2.2011", "10.2.2012", "12.3.2013"}, "LLR"},
         {{}, {"10.2.2011", "10.2.2012", "10.7.2013"}, "LLR"},
     };
     for (int plan = 0; plan < 1'400; ++plan)
@@ -99,7 +99,7 @@ TEST(Status, CoverAfterTheLastPremium)
             if (!c.plans.empty() && !std::ranges::count(c.plans, plan)) continue;
             for (int i = 0; i < 3; ++i) {
                 const QDate doc = D("10.1.2010"), fup = doc.addYears(i + 1), last = D(c.lastDay[i]);
-                const auto on = [&](QDate day) { return StatusOf(plan, {"Y", 20, 20, doc, fup, {}, day}); };
+                const auto on = [&](QDate day) { return GetPolicyStatus(plan, {"Y", 20, 20, doc, fup, {}, day}); };
                 EXPECT_EQ(on(last) + on(last.addDays(1)), QString("I") + c.then[i]) << "plan " << plan << ", years paid: " << i + 1;
             }
             break;
@@ -112,7 +112,7 @@ TEST(Status, RiskOfAChild)
     const std::set<int> later{102, 109, 113, 802, 803, 804, 811, 835};
     for (int plan = 0; plan < 1'400; ++plan) {
         const bool isLater = later.contains(plan);
-        const QString status = StatusOf(plan, {"Y", 20, 20, D("1.6.2010"), D("1.6.2013"), D("1.1.2007"), D("1.9.2013")});
+        const QString status = GetPolicyStatus(plan, {"Y", 20, 20, D("1.6.2010"), D("1.6.2013"), D("1.1.2007"), D("1.9.2013")});
         EXPECT_EQ(status, isLater ? "R" : plan == 153 ? "L" : "I") << "plan " << plan;
     }
 }
@@ -121,7 +121,7 @@ TEST(Status, ASisterPlanInheritsAll)
 {
     for (const auto& [planNo, status] : {std::pair(153, "L"), {165, "I"}, {172, "I"}, {185, "I"}, {847, "R"}}) {
         const PlanTraits sister = Sister(FindPlan(planNo)->traits, 999);
-        EXPECT_EQ(GetPolicyStatus(sister.standing, {"Y", 20, 20, D("10.1.2010"), D("10.1.2013"), {}, D("10.1.2014")}), status) << planNo;
+        EXPECT_EQ(GetPolicyStatus(sister, {"Y", 20, 20, D("10.1.2010"), D("10.1.2013"), {}, D("10.1.2014")}), status) << planNo;
     }
 }
 

@@ -127,7 +127,7 @@ std::vector<Ask::Objection> ObjectionsToFormerFigures(Row p)
         const Money amount = p.Amount(figure), suggested = p.Amount("Suggested" + figure);
         return p.Changed(figure) || amount == 0 || suggested == 0 || suggested == amount;
     });
-    if (p.IsNew() || p.Changed("PlanInternalNo") || figures.isEmpty()) return {};
+    if (p.IsNew() || figures.isEmpty()) return {};
     EntityModule stored(Db(), Policy());
     stored.FormShowRecord(p.Value("PolicyPropInternalNo"));
     const Row former = stored.Set().Current();

@@ -2,6 +2,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
 #include "ledger/TermsHeld.h"
@@ -95,7 +96,12 @@ std::vector<NamedValues> ForEachPayer(const NamedValues& row)
 
 OpenPremiums::OpenPremiums(const QVariantList& policies, QDate upTo) : payers(policies)
 {
-    if (!policies.isEmpty()) unpaid = plans::ReadUnpaidPolicies(policies, upTo);
+    if (policies.isEmpty()) return;
+    unpaid = plans::ReadUnpaidPolicies(policies, upTo);
+    QSqlQuery ended =
+        Db().Run("select p.PolicyPropInternalNo from PolicyProposal as p where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
+                 {{"policies", policies}});
+    while (ended.next()) unpaid.remove(ended.value(0).toInt());    // Nobody is asked for premiums on them.
 }
 
 QString OpenPremiums::Next(int key) const

@@ -130,8 +130,6 @@ bool AreOfTwins(const QString& name, const QString& other)
 }
 bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
 
-QString GivenFirst(const QString& name) { return SurnameLast(BareName(name).split(' ')).join(' '); }
-
 // Brothers may all be MOHAMMED. It is the next word that tells them apart, and some lines have only that.
 QString WithoutMohammed(const QString& name)
 {
@@ -183,6 +181,15 @@ bool IsTurnedRound(const QString& name, const QString& other)
 bool SoundsAlike(const QString& name, const QString& other)
 {
     return Soundex(name) == Soundex(other) && Similarity(name.toUpper(), other.toUpper()) >= similarEnough;
+}
+
+// SRI NIVASA RAO may be SRINIVASA RAO, whose SRI is no salutation.
+bool IsOneWithSri(const QString& salutation, const QString& name, const QString& othersSalutation, const QString& other)
+{
+    static const QRegularExpression sri("^S(H?RI|HREE)");
+    const auto letters = [](const QString& text) { return OnlyLetters(WithoutNumber(text).toUpper()); };
+    const QString its = letters(name), others = letters(other), whole = letters(salutation + name), othersWhole = letters(othersSalutation + other);
+    return (its.contains(sri) && (its == others || its == othersWhole)) || (others.contains(sri) && others == whole);
 }
 
 // However his name was typed, or corrected.
@@ -320,11 +327,15 @@ void Matcher::LearnOrderOf(QStringList names)
 {
     constexpr int fewNames = 20;    // tell nothing
     if (names.size() <= fewNames) names << memberNames.values();
-    static const QRegularExpression proposer(" PR$");
+    static const QRegularExpression proposer(" PR$"), withInitial("^\\w{3,} \\w{3,} \\w$");
+    // PATIL RAMESH T tells the order only where nearly all names are like that: among names like RAMESH K, VENKATA RAO K has no surname in front.
+    const auto initials = std::ranges::count_if(names, [](const QString& name) { return BareName(name).remove(proposer).contains(withInitial); });
+    const bool endInInitials = 10 * initials > 9 * names.size();
     QSet<QString> first, last;
     for (const QString& name : names) {
         const QStringList words = BareName(name).remove(proposer).split(' ');
-        if (std::min(words.first().size(), words.last().size()) > 2) first << words.first(), last << words.last();
+        const QString& end = endInInitials && words.size() == 3 ? words[1] : words.last();
+        if (std::min(words.first().size(), end.size()) > 2) first << words.first(), last << end;
         for (const QString& word : words.mid(1, words.size() - 2)) ++places[word].middle;
         ++places[words.first()].first;
         ++places[words.last()].last;
@@ -768,6 +779,7 @@ Matcher::Person Matcher::HolderOf(const TPolicyRecord& r) const
         holder.parent = r.proposer;
         if (!holder.from.isValid()) holder.from = r.DOC.addYears(-18);
     }
+    holder.salutation = r.holderSalutation;
     holder.sex = keywords.SexOf(r.holderSalutation);
     return holder;
 }
@@ -826,7 +838,13 @@ int Matcher::MemberNamed(const QString& name, const Person& person, const Addres
     return AddStored(*fromBook, storedFamilies.contains(fromBook->family) ? FamilyIn(-fromBook->family) : familyOfProspect());
 }
 
-QString Matcher::GivenNameFirst(const QString& name) const { return WithoutMohammed(surnameFirst ? GivenFirst(name) : name); }
+// Where the files have RAO ANIL VIJAY, the agent may write Anil Rao.
+QString Matcher::GivenNameFirst(const QString& name) const
+{
+    const QStringList words = BareName(name).split(' ');
+    const bool isTurned = surnameFirst && SurnameIn(words) != words.last();
+    return WithoutMohammed(isTurned ? SurnameLast(words).join(' ') : name);
+}
 
 // His name may be typed in another way. One of this birth date is he, also with another middle name; else the only one whom name and age fit.
 int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
@@ -839,7 +857,8 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
         if (!MayBe(person, member, assumed) || AreManAndWoman(member.Name, name) || IsNamedAfter(member.Name, name)) return Other;
         const QString its = GivenNameFirst(member.Name);
         const bool hasBirthDate = member.BirthDate.isValid() && person.birthDate.isValid(),
-                   hasSameEnds = HasSameEnds(its, other) || IsTurnedRound(member.Name, name);
+                   hasSameEnds = HasSameEnds(its, other) || IsTurnedRound(member.Name, name) ||
+                                 IsOneWithSri(member.Salutation, member.Name, person.salutation, name);
         if (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other)))) return Other;
         // The date that was corrected in his record may be that of a brother or sister, for whom he was taken.
         const bool isHisBirthDate = hasBirthDate && member.BirthDate == person.birthDate;

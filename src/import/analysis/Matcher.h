@@ -127,7 +127,7 @@ private:
     // What a source says of somebody beside his name and address. A birth date that isn't known lies between two others.
     struct Person {
         QDate birthDate{}, from{}, to{};
-        QString sex{}, parent{};    // parent: the proposer of a child, with whom it may have moved
+        QString salutation{}, sex{}, parent{};    // parent: the proposer of a child, with whom it may have moved
     };
     static Person Born(QDate known, QDate assumed);
     bool MayBe(const Person& person, const WorkMember& member, QDate assumed) const;

@@ -283,7 +283,7 @@ Blocks BackDating(const Content& content)
     return LineSection("Back Dating Suggestion", LinesWith(content, [](const LineRow& line) { return line.BackDating.has_value(); }),
                        Naming(content) + Columns{{"Suggested|DOC", of(&BackDatingRow::SuggestedDOC)},
                                                  {"Suggested|Term", of(&BackDatingRow::SuggestedTerm)},
-                                                 {"Suggested|PPT", of(&BackDatingRow::SuggestedPPT)},
+                                                 {"Suggested|PPT", &LineRow::ShownPPT},
                                                  Rupees<Line>("New Premium", of(&BackDatingRow::NewPremium)),
                                                  {"Back Dating Interest", of(&BackDatingRow::BackDatingInterest), "#,0"},
                                                  {"Saving", of(&BackDatingRow::BackDatingSaving), "#,0", Add::EachRow},

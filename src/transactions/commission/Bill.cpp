@@ -178,14 +178,15 @@ void RecalcSummary(Row receipt)
 
 static bool IsFilledIn(Row line)
 {
-    const QString told = line.IsNew() ? "IsFilled" : "AsFilled";
+    const char* const told = line.IsNew() ? "IsFilled" : "AsFilled";
     return line.In().ColumnIndex(told) >= 0 && line.Bit(told);
 }
 
 bool IsAsFilled(Row line)
 {
-    const auto isKept = [&](const char* column) { return line.IsNew() ? !IsTyped(line, column) : !line.Changed(column); };
-    return IsFilledIn(line) && isKept("CommissionAmount") && isKept("Bonus");
+    static const QString amounts[]{"CommissionAmount", "Bonus"};
+    const auto isKept = [&](const QString& column) { return line.IsNew() ? !IsTyped(line, column) : !line.Changed(column); };
+    return IsFilledIn(line) && std::ranges::all_of(amounts, isKept);
 }
 
 QDate BillMonth(Row receipt) { return plans::GetBillMonth(receipt.Text("Month"), receipt.Int("Year")); }
@@ -222,6 +223,9 @@ void Check(Row receipt)
                                   : "BillNo");
     CheckReceivedOn(receipt);
     if (receipt.Changed("ReceivedOn") && receipt.Date("ReceivedOn") > Today()) AskOfDayAhead(receipt.Date("ReceivedOn"));
+    RecordSet& lines = receipt.Lines("CommissionDetail");
+    for (const Row& line : lines.ColumnIndex("AsFilled") < 0 ? std::vector<Row>() : lines.Rows())    // A book of an earlier day may lack it.
+        if (const bool isAsFilled = IsAsFilled(line); line.Bit("AsFilled") != isAsFilled) line["AsFilled"] = isAsFilled;
 }
 
 }

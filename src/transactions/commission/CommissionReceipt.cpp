@@ -153,6 +153,7 @@ Entity CommissionReceipt(Screens& screens)
         rules.insert(rules.end(), some.begin(), some.end());
     const auto deposits = std::make_shared<QVariantList>();    // made since the last save, or by a line that has gone since
     const auto tellOfDeposits = [deposits] { commission::TellOfDepositsLeft(std::exchange(*deposits, {})); };
+    const auto isInSave = std::make_shared<bool>();    // After `check`, `recheck` runs twice: before the save and inside it.
     return {.name = "CommissionReceipt",
             .caption = "Commission Receipt",
             .tables = {{.name = "Commission", .figures = ReceiptFigures()},
@@ -170,10 +171,14 @@ Entity CommissionReceipt(Screens& screens)
             .document = "COM",
             .same = {"AgencyInternalNo", "Month", "Year", "BillNo"},
             .newRow = [](Row receipt) { receipt["GrossAmount"] = Money(); },
-            .check = commission::Check,
+            .check =
+                [isInSave](Row receipt) {
+                    *isInSave = false;
+                    commission::Check(receipt);
+                },
             .recheck =
-                [deposits](Row receipt) {
-                    commission::Recheck(receipt);
+                [deposits, isInSave](Row receipt) {
+                    commission::Recheck(receipt, std::exchange(*isInSave, true));
                     commission::NoteDepositsLeft(receipt, *deposits);
                 },
             .rules = rules,

@@ -31,8 +31,8 @@ void LeaveOut(Row line);
 void OfferDueDates(Row line);
 void Check(Row receipt);
 // Refuses a bill that another desk has changed, a line whose policy it has deleted, and one that the fill has added when another desk has entered its
-// commission or changed its premium since.
-void Recheck(Row receipt);
+// commission or changed its premium since. The lines are only looked at inside the save.
+void Recheck(Row receipt, bool isInSave);
 // Runs when the user leaves a line. It asks about a premium that has a line already or is not deposited, and deposits the latter. The key of that
 // deposit is added to `made`.
 void CheckLine(Row line, Screens& screens, QVariantList& made);

@@ -108,12 +108,10 @@ void FillPendingCommission(Row receipt)
     receipt["NoOfRecords"] = QVariant();    // This wakes the totals, once for all lines.
 }
 
-void commission::Recheck(Row receipt)
+void commission::Recheck(Row receipt, bool isInSave)
 {
     entity::RefuseChangedMeanwhile(receipt);    // The net amount is made of all others.
-    RecordSet& lines = receipt.Lines("CommissionDetail");
-    for (const Row& line : lines.ColumnIndex("AsFilled") < 0 ? std::vector<Row>() : lines.Rows())    // A book of an earlier day may lack it.
-        if (const bool isAsFilled = IsAsFilled(line); line.Bit("AsFilled") != isAsFilled) line["AsFilled"] = isAsFilled;
+    if (!isInSave) return;                      // With thousands of lines the rest takes long, and only inside the save its answer lasts.
     const std::vector<Row> outdated = NoLongerPending(receipt);
     if (outdated.empty() && receipt.IsNew()) return;    // The save itself looks for the policies that new lines name.
     ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, PoliciesOf(receipt.Lines("CommissionDetail").Rows()));

@@ -471,6 +471,7 @@ TEST_P(PolicyPlans, TheSaveAsksAboutThePremiumOfFormerTermsWhateverWasPutRight)
     const std::pair<const char*, std::function<void(Row)>> cases[] = {
         {"mode", putRight("Mode", "H")},
         {"sum", putRight("SumAssured", 3'00'000)},
+        {"plan", putRight("PlanInternalNo", 815)},
         {"commencement", putRight("Date", QDate(2014, 6, 10))},
         {"life assured", putRight("HolderInternalNo", 13)},
         {"rider", [this](Row) { module.Set("PolicyProposalRider").Remove(module.Set("PolicyProposalRider").At(0)); }},

@@ -195,6 +195,22 @@ TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
         EXPECT_EQ(Tree(Read({{.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})), "12 Sai Krupa/Anil Rao*") << name;
 }
 
+TEST_F(Matching, SriMayBeginANameOrBeASalutation)
+{
+    const std::tuple<const char*, const char*, size_t> cases[] = {{"SRINIVASA RAO P", "SRI NIVASA RAO P", 1},
+                                                                  {"SRI NIVASA RAO P", "SRINIVASA RAO P", 1},
+                                                                  {"SRI DEVI M", "SMT SRIDEVI M", 1},
+                                                                  {"MR SRI NIVAS K", "MR SRINIVAS K", 1},
+                                                                  {"MR S KUMAR", "MRS KUMAR", 2},
+                                                                  {"SRI RAM K", "SMT SRILATHA K", 2}};
+    for (const auto& [one, other, people] : cases) {
+        const TestDatabase own{Engine::BuiltIn};
+        const WorkBook book =
+            Read({{.holder = one, .add1 = "12 SAI KRUPA", .birth = older}, {.holder = other, .add1 = "12 SAI KRUPA", .birth = older}});
+        EXPECT_EQ(book.members.size(), people) << one << " and " << other;
+    }
+}
+
 TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
 {
     const TestDatabase db{Engine::BuiltIn};
@@ -555,6 +571,25 @@ TEST_F(Matching, SurnamesMayStandFirst)
     }
 }
 
+// Where all names are like PATIL ROHAN R, these are two, and so are a couple with one birth date.
+TEST_F(Matching, AnInitialBehindHidesNoSurnameInFront)
+{
+    std::vector<DataLine> lines;
+    for (int i = 0; i < 26; ++i)
+        lines.push_back({.holder = QString(i % 2 ? "PATIL" : "MORE") + " NAME" + QChar('A' + i) + " R",
+                         .add1 = QString::number(20 + i) + " STATION ROAD",
+                         .birth = QDate(1960 + i, 1, 1)});
+    for (const char* name : {"PATIL ROHAN R", "PATIL SNEHA R"}) lines.push_back({.holder = name, .add1 = "12 SAI KRUPA", .birth = child});
+    for (const char* name : {"PATIL RAMESH T", "PATIL SUNITA R"}) lines.push_back({.holder = name, .add1 = "12 SAI KRUPA", .birth = older});
+    EXPECT_EQ(Read(lines).members.size(), lines.size());
+
+    // VENKATA is no surname, and who is RAVI M in one line is RAVI in another.
+    for (int i = 0; i < 26; ++i) lines[size_t(i)].holder = (i % 3 ? "VENKATA NAME" : "NAME") + QString(QChar('A' + i)) + " R";
+    lines.resize(26);
+    for (const char* name : {"RAVI M", "RAVI"}) lines.push_back({.holder = name, .add1 = "12 SAI KRUPA", .birth = older});
+    EXPECT_EQ(Read(lines).members.size(), 27u);
+}
+
 // Some surnames are common in town, most are not. Of one policy the surname was left out.
 TEST_F(Matching, HusbandAndWifeStayTwoAndWhoeverLacksHisSurnameStaysOne)
 {
@@ -583,6 +618,22 @@ TEST_F(Matching, HusbandAndWifeStayTwoAndWhoeverLacksHisSurnameStaysOne)
             EXPECT_EQ(book.members.size(), 66u) << first << knowsBirthDates;
             EXPECT_EQ(book.families.size(), 33u) << first << knowsBirthDates;
         }
+}
+
+TEST_F(Matching, WhomTheAgentHasEnteredStaysOneWhereFilesWriteSurnamesFirst)
+{
+    Store(1, "12 M G ROAD", {});
+    std::vector<DataLine> lines;
+    for (int i = 0; i < 30; ++i)
+        lines.push_back({.holder = QString(i % 2 ? "RAO" : "PATIL") + " NAME" + QChar('A' + i) + " FATHER" + QChar('A' + i),
+                         .add1 = QString::number(20 + i) + " STATION ROAD",
+                         .birth = QDate(1960 + i, 1, 1)});
+    for (const QDate born : {QDate(1970, 1, 1), QDate()}) {
+        lines.push_back({.holder = "RAO ANIL VIJAY", .add1 = "12 M G ROAD", .add3 = "NASHIK", .pin = "422002", .birth = born});
+        const WorkBook book = Read(lines);
+        EXPECT_EQ(book.members[book.policies.back().holder].stored, 1) << born.isValid();
+        lines.pop_back();
+    }
 }
 
 // In a village only their surname tells whose wife and child these are.

@@ -134,6 +134,16 @@ TEST_P(Newsletter, SaysWhatAnOfferCostsByNow)
     EXPECT_EQ(PrintedColumn(report.body, "Recommendation"), QStringList{"Yes"}) << "a year less costs less";
 }
 
+// Whole life policies of plan 845 may be paid for fewer years than they name.
+TEST_P(Newsletter, AnEarlierDateAsksForNoMoreYearsOfPremiums)
+{
+    lines::PlanLine line = Priced(845, 65, 15, 10'00'000);
+    line.StopPremiumPayment = 10;
+    const print::Report report = OpenReport(MultiPlanPresentation(), {{"record", Quote({line})}}).Make();
+    EXPECT_NE(PrintedColumn(report.body, "Suggested|DOC"), QStringList{FormatDate(line.DOC)});
+    EXPECT_EQ(PrintedColumn(report.body, "Suggested|PPT"), QStringList{"10"});
+}
+
 // A part of a value, such as the guaranteed one alone, would mislead the client.
 TEST_P(Newsletter, ValuesWithoutRatesAreNotAvailable)
 {

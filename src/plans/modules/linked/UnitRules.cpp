@@ -69,7 +69,6 @@ void EndAfterRevivalPeriod(Unit& u, Base premium)
 void LockInForFiveYears(PlanTraits& t)
 {
     t.switches.FTargetIsSurrenderValue = true;
-    t.standing.yearsPaid = Standing::Never;    // However much was paid, the policy is discontinued soon after the grace.
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 5}}};
     t.death.lapsed = Death::SurrenderValue;
     Unit& u = t.unit;

@@ -13,7 +13,7 @@ PlanTraits Plan803()
 {
     PlanTraits t = FundPension(803);
     LockInForFiveYears(t);
-    t.standing = {.coverMonths = 2};    // Otherwise it wouldn't vest when only its last premium was missed.
+    t.standing = {};    // Other pensions stay in force without premiums.
     t.switches.FVestingByAge = true;
     t.rateAge = AnnuityTraits::NearestRated;
     t.vesting.leastYears = 5;
