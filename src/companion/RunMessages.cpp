@@ -63,13 +63,15 @@ std::vector<NamedValues> WithFigures(std::vector<NamedValues> rows, const QStrin
         try {
             row.Set(occasionDay, row.Date(dateColumn));    // A debit names the last of its dues.
             const int policy = row.Int("PolicyPropInternalNo");
-            const bool isLater = policy && !asked.insert(policy).second;
+            const bool isLater = asked.contains(policy);
             // A list of loans may stand in a schedule of wishes. Whatever the type, no client reads "interest Rs. " without its figure.
             const auto lacks = [&](const char* figure) { return row.Value(figure).isNull(); };
             if (!sms::AddPremiumFigures(row, isLater)) continue;
             if (type == "L" || lacks("NetDueAmount")) sms::AddLoanFigures(row, isLater);
             if ((type == "C" || lacks("MaturityAmount")) && !sms::AddMaturityAmount(row)) continue;
-            if (const QDate debit = row.Date("ECSDate"); policy && debit.isValid())
+            const QDate debit = row.Date("ECSDate");
+            if (policy && !debit.isValid()) asked.insert(policy);    // What the bank takes asks the client for nothing.
+            if (policy && debit.isValid())
                 if (const auto [own, isFirst] = debits.try_emplace({policy, debit}, complete.size()); !isFirst) {
                     complete[own->second] = std::move(row);
                     continue;

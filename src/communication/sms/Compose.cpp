@@ -111,17 +111,23 @@ void ShowDues(Row form, const QVariantList& dues)
     if (form.Has("count")) return;    // They are there already.
     const QVariantList dead = KeysIn(Db(), peopleWhoDied);
     const Payers payers(Db());
-    QSet<QString> notAsked;    // The employer pays, or the client wants no reminder. The user may tick them all the same.
+    QVariantList policies;
+    for (const QVariant& due : dues) policies << due.toMap().value("PolicyPropInternalNo").toInt();
+    const ledger::PremiumPayers premiums(policies);
+    QHash<QString, bool> notAsked;    // The client wants no reminder, or (true) his employer pays. The user may tick them all the same.
     QSqlQuery found = Db().Run("select PolicyNo, PolicyStatus, SendPremiumDueReminderSMS from PolicyProposal "
                                "where Mode = 'S' or SendPremiumDueReminderSMS = 0");
     while (found.next())
-        if (!found.value(2).toBool() || !HasStoppedPaying(found.value(1).toString())) notAsked << found.value(0).toString();
+        if (!found.value(2).toBool() || !HasStoppedPaying(found.value(1).toString())) notAsked[found.value(0).toString()] = found.value(2).toBool();
     std::vector<QVariantList> rows;
     bool areAll = true;
     for (int number = 1; const QVariant& due : dues) {
         NamedValues row(due.toMap());
         payers.Address(row);
-        const bool isAsked = !notAsked.contains(row.Text("PolicyNo"));
+        const auto why = notAsked.constFind(row.Text("PolicyNo"));
+        const int policy = row.Int("PolicyPropInternalNo");
+        const bool paysAgain = policy && premiums.Of(policy, row.Date("DueDate")) != ledger::Payer::Employer;    // He has left his employer.
+        const bool isAsked = why == notAsked.cend() || (*why && paysAgain);
         if (!dead.contains(row.Int("MemberInternalNo"))) {
             rows.push_back({isAsked, row.Value("HolderName"), row.Value("PolicyNo"), MobileOf(row), row.Value("MemberInternalNo"), number});
             areAll &= isAsked;
@@ -149,16 +155,23 @@ std::vector<NamedValues> RecipientsOf(Row form, const std::vector<Row>& ticked, 
     for (int place = 0; const Row& line : ticked) {
         const int own = place++;
         if (!line.Has("Cellular")) continue;
-        NamedValues& row = rows.emplace_back(dues.value(line.Int("due") - 1).toMap());
-        row.Set(placeInList, own);
-        for (const char* column : {"Name", "MemberName"}) row.Set(column, line.Value("Name"));
-        row.Set("Cellular", line.Value("Cellular"));
-        row.Set(form.Bit("areFamilies") ? "FamilyInternalNo" : "MemberInternalNo", line.Value("MemberInternalNo"));
-        if (!row.Knows("PolicyNo")) continue;
-        row.Set("ActualPremium", row.Value("Premium"));
-        row.Set("NetPremium", row.Value("NetAmount"));
-        row.Set(about, AboutPremium(row.Int("PolicyPropInternalNo"), row.Date("FUP")));
-        if (form.Int("group") == PremiumDueSms) AddNextDebit(row);
+        NamedValues listed(dues.value(line.Int("due") - 1).toMap());
+        listed.Set(placeInList, own);
+        for (const char* column : {"Name", "MemberName"}) listed.Set(column, line.Value("Name"));
+        listed.Set("Cellular", line.Value("Cellular"));
+        listed.Set(form.Bit("areFamilies") ? "FamilyInternalNo" : "MemberInternalNo", line.Value("MemberInternalNo"));
+        if (!listed.Knows("PolicyNo")) {
+            rows.push_back(listed);
+            continue;
+        }
+        listed.Set("NetPremium", listed.Value("NetAmount"));
+        const bool isReminder = form.Int("group") == PremiumDueSms;
+        for (NamedValues& row : isReminder ? ForEachPayer(listed) : std::vector{listed}) {
+            row.Set("ActualPremium", row.Value("Premium"));
+            row.Set(about, AboutPremium(row.Int("PolicyPropInternalNo"), row.Date("FUP")));
+            if (isReminder) AddNextDebit(row);
+            rows.push_back(row);
+        }
     }
     return rows;
 }
@@ -209,7 +222,7 @@ void Send(Row form, const QVariantList& dues)
     Refuse(!mobile.IsUsable(),
            (Tr("Unable to connect / insufficient Balance. Please verify your sms setting.") + '\n' + Tr(mobile.Problem())).trimmed());
     Outcome outcome = mobile.Send(messages);
-    outcome.skipped += int(ticked.size() - rows.size());
+    outcome.skipped += int(std::ranges::count_if(ticked, [](const Row& line) { return !line.Has("Cellular"); }));
     outcome.Tell("Message Successfully send.");
     if (outcome.stopped.isEmpty()) return;
     // What was typed stays for those whom it hasn't reached.

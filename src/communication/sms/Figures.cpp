@@ -13,6 +13,7 @@
 #include "worth/Worth.h"
 
 namespace sms {
+using ledger::Payer, ledger::PremiumPayers;
 namespace {
 
 // The policy of a list's row, to be paid on its due date, or today if that is over. A list that lacks its key knows one premium alone.
@@ -36,41 +37,18 @@ plans::UnpaidPolicy PolicyOf(const NamedValues& row)
     return policy;
 }
 
-// What is owed once the premiums before are paid.
-plans::Arrears Without(plans::Arrears owed, const plans::Arrears& before)
-{
-    owed.Dues.erase(owed.Dues.begin(), owed.Dues.begin() + before.Count);
-    owed.Count -= before.Count;
-    owed.Premiums -= before.Premiums;
-    owed.LateFee -= before.LateFee;
-    owed.ServiceTax -= before.ServiceTax;
-    owed.LateFeeServiceTax -= before.LateFeeServiceTax;
-    return owed;
-}
-
 // A premium that the bank has not got falls to its next monthly debit. As with due dates, a day that a short month has cut doesn't spring back.
 QDate NextDebitDay(QDate due, QDate from = Today())
 {
     while (due.isValid() && RoundToReminderDay(due) < from) due = due.addMonths(1);
     return RoundToReminderDay(due);
 }
-
-Payer PayerBy(const ledger::TermsHeld& terms, bool ecs, const QString& mode, QDate due)
-{
-    const QString held = terms.On(due).mode;
-    if (held == "S") return Payer::Employer;
-    return held == "E" || ledger::KeepsEcs(ecs, mode, held) ? Payer::Bank : Payer::Client;
-}
 }
 
 bool IsPaidByBank(const QString& policyNo, QDate due)
 {
-    RecordSet found(Db(), "select PolicyPropInternalNo, Mode, ECS from PolicyProposal where PolicyNo = :number");
-    found.Open({{"number", policyNo}});
-    const Row policy = found.Current();
-    if (!policy) return false;
-    const int key = policy.Int("PolicyPropInternalNo");
-    return PayerBy(ledger::ReadTerms(Db(), {key}).value(key), policy.Bit("ECS"), policy.Text("Mode"), due) == Payer::Bank;
+    const int key = Db().Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", policyNo}});
+    return key && PremiumPayers({key}).Of(key, due) == Payer::Bank;
 }
 
 QDate GetDebitDay(const QString& policyNo, QDate due)
@@ -86,41 +64,51 @@ plans::Arrears GetDebit(const NamedValues& row, QDate debitDay)
     if (!key || !debitDay.isValid()) return {};
     plans::UnpaidPolicy policy = plans::ReadUnpaidPolicies({key}, debitDay).value(key);
     policy.AsOnDate = debitDay;
+    const PremiumPayers payers({key});
     QDate before, last;    // Of the premiums that somebody else pays or an earlier debit takes, and of this one's.
     for (const plans::Flow& due : policy.Dues) {
         if (due.Date > debitDay) break;
-        const bool isTaken = NextDebitDay(due.Date) == debitDay && IsPaidByBank(row.Text("PolicyNo"), due.Date);
+        const bool isTaken = NextDebitDay(due.Date) == debitDay && payers.Of(key, due.Date) == Payer::Bank;
         if (!isTaken && last.isValid()) break;
         (isTaken ? last : before) = due.Date;
     }
-    return last.isValid() ? Without(plans::GetArrears(policy, last), plans::GetArrears(policy, before)) : plans::Arrears();
+    return last.isValid() ? plans::GetArrears(policy, last).Since(plans::GetArrears(policy, before)) : plans::Arrears();
 }
 
-OpenPremiums::OpenPremiums(const QVariantList& policies, QDate upTo)
+std::vector<NamedValues> ForEachPayer(const NamedValues& row)
+{
+    const int key = row.Int("PolicyPropInternalNo");
+    const QDate upTo = row.Date("DueDate");
+    const plans::UnpaidPolicy policy = plans::ReadUnpaidPolicies({key}, upTo).value(key);
+    std::vector<ledger::Share> shares = PremiumPayers({key}).Divide(key, policy, plans::GetArrears(policy, upTo));
+    if (shares.size() < 2) return {row};
+    std::erase_if(shares, [](const ledger::Share& share) { return share.payer == Payer::Employer; });
+    std::vector<NamedValues> rows;
+    for (const auto& [payer, terms, owed] : shares) {
+        NamedValues& own = rows.emplace_back(row);
+        own.Set("Mode", GetModeName(terms.mode, payer == Payer::Bank));
+        own.Set("FUP", owed.Dues.front().Date);
+        own.SetAmount("Premium", owed.Dues.back().Premium + RoundAmount(owed.Dues.back().ServiceTax));
+        SetOwed(own, owed);
+    }
+    return rows;
+}
+
+OpenPremiums::OpenPremiums(const QVariantList& policies, QDate upTo) : payers(policies)
 {
     if (policies.isEmpty()) return;
     unpaid = plans::ReadUnpaidPolicies(policies, upTo);
-    terms = ledger::ReadTerms(Db(), policies);
-    QSqlQuery ticked =
-        Db().Run("select PolicyPropInternalNo from PolicyProposal where ECS = 1 and PolicyPropInternalNo in (:policies)", {{"policies", policies}});
-    while (ticked.next()) ecs << ticked.value(0).toInt();
     QSqlQuery ended =
         Db().Run("select p.PolicyPropInternalNo from PolicyProposal as p where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
                  {{"policies", policies}});
     while (ended.next()) unpaid.remove(ended.value(0).toInt());    // Nobody is asked for premiums on them.
 }
 
-Payer OpenPremiums::PayerOf(int key, QDate due) const
-{
-    const plans::UnpaidPolicy policy = unpaid.value(key);
-    return HasStoppedPaying(policy.Status) ? Payer::Client : PayerBy(terms.value(key), ecs.contains(key), policy.Mode, due);
-}
-
 QString OpenPremiums::Next(int key) const
 {
     const plans::UnpaidPolicy policy = unpaid.value(key);
     if (policy.Dues.empty() || policy.IsOver(Today())) return "no premium is due";
-    const Payer payer = PayerOf(key, policy.FUP);
+    const Payer payer = payers.Of(key, policy.FUP);
     if (payer == Payer::Employer) return "to be taken from your salary";
     if (payer == Payer::Bank) return "to be taken from your bank account on " + PlainText(NextDebitDay(policy.FUP));
     return (policy.FUP < Today() ? "unpaid since " : "next due on ") + PlainText(policy.FUP);
@@ -130,10 +118,14 @@ bool OpenPremiums::HaveChanged(int key, QDate due, QDate writtenOn) const
 {
     plans::UnpaidPolicy policy = unpaid.value(key);
     if (policy.Dues.empty()) return false;
-    if (PayerOf(key, due) == Payer::Bank) return NextDebitDay(due, writtenOn) < Today();
+    const Payer payer = payers.Of(key, due);
+    if (payer == Payer::Bank) return NextDebitDay(due, writtenOn) < Today();
     const auto owedOn = [&](QDate day) {    // Until that due, messages name what will be owed then.
         policy.AsOnDate = std::max(due, day);
-        return plans::GetArrears(policy, policy.AsOnDate).Total();
+        Money sum;
+        for (const ledger::Share& share : payers.Divide(key, policy, plans::GetArrears(policy, policy.AsOnDate)))
+            if (share.payer == payer) sum += share.owed.Total();
+        return sum;
     };
     return owedOn(writtenOn) != owedOn(Today());
 }
@@ -192,11 +184,16 @@ bool AddPremiumFigures(NamedValues& row, bool alone)
     if (!row.KnowsAll({"PlanInternalNo", "DOC", "FUP", "PremiumPayiTerm", "DueDate", "ActualPremium", "Mode"})) return true;
     const plans::UnpaidPolicy policy = PolicyOf(row);
     if (!policy.Status.isEmpty() && policy.IsOver(Today())) return false;
-    const plans::Arrears all = plans::GetArrears(policy, std::max(due, firstUnpaid)),
-                         owed = debit.Count ? debit
-                                : alone     ? Without(all, plans::GetArrears(policy, due.addDays(-1)))
-                                            : all;
+    plans::Arrears owed = debit;
+    if (!debit.Count) {
+        owed = plans::GetArrears(policy, std::max(due, firstUnpaid));
+        if (alone)
+            owed = owed.Since(plans::GetArrears(policy, due.addDays(-1)));
+        else if (const int key = row.Int("PolicyPropInternalNo"))
+            if (const auto shares = PremiumPayers({key}).Divide(key, policy, owed); shares.size() > 1) owed = shares.back().owed;
+    }
     if (alone) row.Set("FUP", due);
+    if (owed.Count && !alone) row.Set("FUP", owed.Dues.front().Date);
     if (debit.Count) {
         row.Set("FUP", debit.Dues.front().Date);
         row.Set("DueDate", debit.Dues.back().Date);

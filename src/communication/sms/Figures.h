@@ -1,6 +1,5 @@
 #pragma once
-#include "ledger/TermsHeld.h"
-#include "plans/premium/Arrears.h"
+#include "ledger/Payers.h"
 #include "platform/data/NamedValues.h"
 
 // The figures that messages name and that no query can give, since they come from the plans. A plan without a module gives 0.
@@ -22,7 +21,9 @@ QDate GetDebitDay(const QString& policyNo, QDate due);
 // What it takes on that day of the policy of a row: also what it has failed to take before, with the late fee of that day. Empty: the row lacks the
 // policy's key, or nothing is taken then.
 plans::Arrears GetDebit(const NamedValues& row, QDate debitDay);
-enum class Payer { Client, Bank, Employer };
+// A row that asks for the premiums of a stored policy up to its DueDate: once for each who pays some of them, with what he owes. What the employer
+// pays is left out where there is more. Of one payer the row stays as it is.
+std::vector<NamedValues> ForEachPayer(const NamedValues& row);
 // What some policies still have to pay.
 class OpenPremiums {
 public:
@@ -35,11 +36,8 @@ public:
     bool HaveChanged(int policy, QDate due, QDate writtenOn) const;
 
 private:
-    Payer PayerOf(int policy, QDate due) const;    // Once it has lapsed or was reduced, that is the client.
-
     QHash<int, plans::UnpaidPolicy> unpaid;
-    QHash<int, ledger::TermsHeld> terms;
-    QSet<int> ecs;    // Those with the tick.
+    ledger::PremiumPayers payers;
 };
 // The next premium of each policy, in the words of a message.
 QHash<int, QString> NextDues(const QVariantList& policies);

@@ -172,22 +172,25 @@ QVariant DebitDayOf(Row row, QDate due)
     return isByBank && due >= Today() ? due : QVariant();
 }
 
-// A row of the home page's premiums, with what there is to collect: today, or when the bank takes it.
-NamedValues DueOf(Row row)
+// A row of the home page's premiums, with what there is to collect: today, or when the bank takes it. Where the client pays only some of them, the
+// bank's have a row of their own.
+std::vector<NamedValues> DuesOf(Row row)
 {
-    NamedValues due(row);
-    plans::Arrears owed = OwedOn(row);
-    // Another user may just have taken the money.
-    due.Set("ECSDate", DebitDayOf(row, owed.Dues.empty() ? row.Date("DueDate") : owed.Dues.back().Date));
-    if (row.Has("PlanInternalNo"))
-        if (const plans::Arrears debit = GetDebit(due, due.Date("ECSDate")); debit.Count) owed = debit;
-    SetOwed(due, owed);
-    due.Set(about, AboutPremium(row.Int("PolicyPropInternalNo"), row.Date("FUP")));
-    due.Set("Name", row.Text("MemberName"));
-    due.Set("PPT", row.Int("PremiumPayiTerm"));
-    due.SetAmount("Premium", row.Amount("PremiumAmount"));
-    due.SetAmount("ActualPremium", owed.Premiums + owed.ServiceTax);
-    return due;
+    const bool isStored = row.Has("PlanInternalNo");
+    NamedValues all(row);
+    all.Set("Name", row.Text("MemberName"));
+    all.Set("PPT", row.Int("PremiumPayiTerm"));
+    all.SetAmount("Premium", row.Amount("PremiumAmount"));
+    SetOwed(all, OwedOn(row));    // Another user may just have taken the money.
+    std::vector<NamedValues> dues = isStored ? ForEachPayer(all) : std::vector{all};
+    for (NamedValues& due : dues) {
+        due.Set("ECSDate", DebitDayOf(row, due.Date("DueDate")));
+        if (isStored)
+            if (const plans::Arrears debit = GetDebit(due, due.Date("ECSDate")); debit.Count) SetOwed(due, debit);
+        due.Set(about, AboutPremium(row.Int("PolicyPropInternalNo"), due.Date("FUP")));
+        due.SetAmount("ActualPremium", due.Amount("TotalPremiumWithoutTax") + due.Amount("ServiceTax"));
+    }
+    return dues;
 }
 }
 
@@ -241,11 +244,13 @@ void SendPremiumDue(ChosenRows chosen, int templateKey, Screens& screens)
     const Payers payers(Db());
     const QString leftOut = LeaveOutTheDead(chosen, [&](const NamedValues& row) { return payers.Have(row); });
     std::vector<NamedValues> dues;
-    for (const Row& row : chosen.rows) {
-        NamedValues due = DueOf(row);
-        payers.Address(due);
-        due.Set(placeInList, int(dues.size()));
-        dues.push_back(due);
+    for (int place = 0; const Row& row : chosen.rows) {
+        for (NamedValues& due : DuesOf(row)) {
+            payers.Address(due);
+            due.Set(placeInList, place);
+            dues.push_back(due);
+        }
+        ++place;
     }
     const PremiumText texts(text);
     const auto byBank = std::ranges::stable_partition(dues, [&](const NamedValues& due) { return !texts.IsByBank(due); });

@@ -57,6 +57,19 @@ int UnpaidPolicy::CountUpTo(QDate day) const
     return int(std::ranges::count_if(Dues, [&](const Flow& due) { return due.Date <= day; }));
 }
 
+Arrears Arrears::Since(const Arrears& before) const
+{
+    Arrears rest = *this;
+    rest.Dues.erase(rest.Dues.begin(), rest.Dues.begin() + before.Count);
+    rest.Count -= before.Count;
+    rest.Premiums -= before.Premiums;
+    rest.LateFee -= before.LateFee;
+    rest.ServiceTax -= before.ServiceTax;
+    rest.LateFeeServiceTax -= before.LateFeeServiceTax;
+    if (rest.LateFee == 0) rest.ValidUpto = {};
+    return rest;
+}
+
 QString OwesPremiums(const QString& firstUnpaid)
 {
     return IsRunning() + "and coalesce(" + FundEnd() + " > :today, true) " +

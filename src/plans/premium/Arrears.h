@@ -34,6 +34,7 @@ struct Arrears {
     Money Premiums{}, LateFee{}, ServiceTax{}, LateFeeServiceTax{};    // The taxes are in whole rupees.
     QDate ValidUpto{};                                                 // until when the late fee holds; none without one
     Money Total() const { return Premiums + LateFee + ServiceTax + LateFeeServiceTax; }
+    Arrears Since(const Arrears& before) const;    // What is left once these first premiums are paid.
 };
 
 // What is owed of the premiums due up to a day.

@@ -75,29 +75,33 @@ QString OrderOf(const QString& order, const QString& before)
     return " order by " + groups.value(order) + (before.isEmpty() ? before : before + ", ") + "p.PolicyNo, p.PolicyPropInternalNo";
 }
 
-Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
+Row CopyWith(Row row, const Values& changed)
 {
-    if (terms == ledger::TermsOf(policy) && terms.PremiumOn(day) == policy.Amount("NextPremium")) return policy;
-    const auto amount = [](Money money) { return QVariant::fromValue(money); };
-    RecordSet& set = policy.In();
+    RecordSet& set = row.In();
     QStringList names;
     QVariantList values;
     for (int column = 0; column < set.columnCount(); ++column) {
         names << set.ColumnName(column);
-        values << policy.Value(names.back());
+        values << row.Value(names.back());
     }
-    for (const auto& [name, value] : Values{{"PlanInternalNo", terms.plan},
-                                            {"PlanNo", plans::PlanRow(terms.plan).PlanNo},
-                                            {"Term", terms.term},
-                                            {"PremiumPayiTerm", terms.mode == "P" ? policy.Value("PremiumPayiTerm") : terms.payingYears},
-                                            {"Mode", terms.mode},
-                                            {"ECS", ledger::KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), terms.mode)},
-                                            {"SumAssured", amount(terms.sumAssured)},
-                                            {"AccidentAmount", amount(terms.accidentAmount)},
-                                            {"NextPremium", amount(terms.PremiumOn(day))}})
-        values[set.ColumnIndex(name)] = value;
+    for (const auto& [name, value] : changed) values[set.ColumnIndex(name)] = value;
     set.Append(names, {values});
     return set.At(set.Count() - 1);
+}
+
+Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
+{
+    if (terms == ledger::TermsOf(policy) && terms.PremiumOn(day) == policy.Amount("NextPremium")) return policy;
+    const auto amount = [](Money money) { return QVariant::fromValue(money); };
+    return CopyWith(policy, {{"PlanInternalNo", terms.plan},
+                             {"PlanNo", plans::PlanRow(terms.plan).PlanNo},
+                             {"Term", terms.term},
+                             {"PremiumPayiTerm", terms.mode == "P" ? policy.Value("PremiumPayiTerm") : terms.payingYears},
+                             {"Mode", terms.mode},
+                             {"ECS", ledger::KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), terms.mode)},
+                             {"SumAssured", amount(terms.sumAssured)},
+                             {"AccidentAmount", amount(terms.accidentAmount)},
+                             {"NextPremium", amount(terms.PremiumOn(day))}});
 }
 
 std::vector<Row> OnTermsInForce(std::vector<Row> policies)

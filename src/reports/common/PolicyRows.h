@@ -26,6 +26,7 @@ QString OrderOf(const QString& order, const QString& before = {});
 // The same row for a line that speaks of another day: with the terms of that day where conversions have changed them. The policy's own row has those
 // of its first unpaid premium.
 Row OnTerms(Row policy, const ledger::Terms& terms, QDate day);
+Row CopyWith(Row row, const Values& changed);    // in the same set
 // For papers that tell what policies cover, and nothing of their next premiums: all on the terms that are in force today. The rows have RiderSums.
 std::vector<Row> OnTermsInForce(std::vector<Row> policies);
 

@@ -113,8 +113,8 @@ Report Letters(Row settings)
     const bool byFamily = settings.Text("order") == "F";
     Query query(settings);
     query.Between(plans::MaturityDate())
-        .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where MaturityType <> 'MA' and " +
-               ClosesPolicy("Maturity") + ") or" + ledger::MaturesForHeirs() + ')')
+        .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where " + ClosesPolicy("Maturity") + ") or" +
+               ledger::MaturesForHeirs() + ')')
         .Where("not" + plans::VestsEarly());
     LeaveOutTheDead(query, byFamily, plans::MaturityDate());
 

@@ -29,6 +29,39 @@ QString Sql(const DueChoice& choice)
            " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
 }
 
+// Gives each row its payer, and no more than he owes. One whose premiums fall due outside the range gets a row for the last of them.
+std::vector<DueRow> ByPayer(const std::vector<DueRow>& rows, const QHash<int, plans::UnpaidPolicy>& policies, const DueChoice& choice)
+{
+    QVariantList keys;
+    for (const DueRow& row : rows) keys << row.Int("PolicyPropInternalNo");
+    const ledger::PremiumPayers payers(keys);
+    std::vector<DueRow> divided;
+    for (auto row = rows.begin(), next = row; row != rows.end(); row = next) {
+        const int key = row->Int("PolicyPropInternalNo");
+        next = std::find_if(row, rows.end(), [&](const DueRow& other) { return other.Int("PolicyPropInternalNo") != key; });
+        plans::UnpaidPolicy policy = policies.value(key);
+        policy.AsOnDate = choice.asOn;
+        const std::vector<ledger::Share> shares = payers.Divide(key, policy, row->owed);
+        if (shares.size() < 2) {
+            for (; row != next; ++row) divided.emplace_back(*row).payer = payers.Of(key, row->Date("DueDate"));
+            continue;
+        }
+        for (const auto& [payer, terms, owed] : shares) {
+            const QDate first = owed.Dues.front().Date;
+            std::vector<QDate> days;
+            for (auto own = row; own != next; ++own)
+                if (const QDate day = own->Date("DueDate"); day >= first && day <= owed.Dues.back().Date) days.push_back(day);
+            if (days.empty()) days = {owed.Dues.back().Date};
+            for (const QDate day : days) {
+                const Row line = CopyWith(OnTerms(*row, terms, day), {{"DueDate", day}, {"FUP", first}, {"ECS", payer != ledger::Payer::Client}});
+                const Money premium = std::ranges::find(owed.Dues, choice.each ? day : first, &plans::Arrears::Due::Date)->Premium;
+                divided.push_back({line, premium, owed, payer});
+            }
+        }
+    }
+    return divided;
+}
+
 }
 
 std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
@@ -43,7 +76,7 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     std::vector<DueRow> rows = Worked(found, [&](Row row) {
         plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
         policy.AsOnDate = choice.asOn;
-        const QDate upTo = choice.each && !choice.chargesAll ? row.Date("DueDate") : choice.upTo;
+        const QDate upTo = choice.each && !choice.byPayer ? row.Date("DueDate") : choice.upTo;
         DueRow due{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
         if (choice.each) {
             const QDate day = row.Date("DueDate");
@@ -56,7 +89,7 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
         return due;
     });
     std::erase_if(rows, [](const DueRow& row) { return !row.owed.Count; });
-    return rows;
+    return choice.byPayer ? ByPayer(rows, policies, choice) : rows;
 }
 
 QVariantList HolderList(const std::vector<DueRow>& rows)

@@ -1,5 +1,5 @@
 #pragma once
-#include "plans/premium/Arrears.h"
+#include "ledger/Payers.h"
 #include "reports/common/Columns.h"
 
 namespace reports {
@@ -9,16 +9,18 @@ namespace reports {
 struct DueRow : Row {
     Money premium{};    // The one that holds at the FUP; in a list of each premium, its own.
     plans::Arrears owed{};
+    ledger::Payer payer{};    // Only letters tell who pays.
 };
 
 // Which unpaid premiums, and how they are reckoned.
 struct DueChoice {
-    QDate from{}, to{};         // Without the first date: however long ago.
-    bool each = false;          // A row for each premium; else one for each policy, with its last one.
-    QString order{};            // By family, holder, policy number, area or due date: F, H, P, A, D.
-    QDate asOn{};               // The day of payment.
-    QDate upTo{};               // What is owed counts the premiums due up to this day; in a list of each premium, those up to its own.
-    bool chargesAll = false;    // There, too, each has all of it.
+    QDate from{}, to{};    // Without the first date: however long ago.
+    bool each = false;     // A row for each premium; else one for each policy, with its last one.
+    QString order{};       // By family, holder, policy number, area or due date: F, H, P, A, D.
+    QDate asOn{};          // The day of payment.
+    QDate upTo{};          // What is owed counts the premiums due up to this day; in a list of each premium, those up to its own.
+    // For letters: each row has all of it that one payer owes. A policy of which several pay has rows for each of them.
+    bool byPayer = false;
     // Also policies that have matured or ended by a claim or a surrender, with the premiums that lay open by then. Nothing is owed on them.
     bool listsEnded = false;
 };

@@ -1,6 +1,4 @@
 #include "core/People.h"
-#include "core/PolicyStatus.h"
-#include "ledger/Schedule.h"
 #include "platform/data/Show.h"
 #include "platform/print/writers/Write.h"
 #include "platform/system/Files.h"
@@ -28,13 +26,11 @@ struct Letters {
     Blocks Closing(const std::vector<DueRow>& dues) const;
 };
 
-// The bank and the employer go on paying until the premiums have stopped.
-bool IsCollectedFor(const DueRow& due)
-{
-    return (due.Bit("ECS") || ledger::IsCollected(due.Text("Mode"))) && !HasStoppedPaying(due.Text("PolicyStatus"));
-}
-bool IsPaidByEmployer(const DueRow& due) { return IsCollectedFor(due) && due.Text("Mode") == "S"; }
-bool IsPaidByBank(const DueRow& due) { return IsCollectedFor(due) && !IsPaidByEmployer(due); }
+bool IsPaidByEmployer(const DueRow& due) { return due.payer == ledger::Payer::Employer; }
+bool IsPaidByBank(const DueRow& due) { return due.payer == ledger::Payer::Bank; }
+
+// The premiums of a policy that one payer owes have one amount, however many lines they have.
+QVariant DebtKey(const Row& due) { return due.Text("PolicyPropInternalNo") + ' ' + due.Text("FUP"); }
 
 Report Letters::Written(const std::vector<DueRow>& dues) const
 {
@@ -59,10 +55,10 @@ Block Letters::List(const std::vector<DueRow>& dues) const
 {
     using namespace column;
     using namespace due;
-    // A policy with several lines shows what is owed on it in the last of them.
+    // Several lines of one debt show what is owed in the last of them.
     const auto once = [&dues](Column<DueRow> owed) {
         owed.value = [&dues, value = owed.value](const DueRow& row) {
-            return &row == &dues.back() || policyKey(row) != policyKey((&row)[1]) ? value(row) : Cell();
+            return &row == &dues.back() || DebtKey(row) != DebtKey((&row)[1]) ? value(row) : Cell();
         };
         return owed;
     };
@@ -77,7 +73,7 @@ Block Letters::List(const std::vector<DueRow>& dues) const
          fup.As(toFamily ? "Unpaid Since" : "Unpaid From"), dueDate, graceDays, once(lateFee), once(validUpto), once(tax),
          once(feeTax.As("G.S.T.|L.Fee")), once(toFamily && !two ? amount.As("Total Due") : amount)},
         {{.key = Of("HolderInternalNo"), .caption = "Policy Holder", .name = TextOf("HolderName"), .total = "Total : ", .headline = toFamily}},
-        dues.front().Int("HolderInternalNo") != dues.back().Int("HolderInternalNo") ? "Grand Total : " : "", policyKey);
+        dues.front().Int("HolderInternalNo") != dues.back().Int("HolderInternalNo") ? "Grand Total : " : "", DebtKey);
 }
 
 QString Letters::Opening() const
@@ -89,7 +85,7 @@ QString Letters::Opening() const
 // Nobody is asked to pay what his bank or employer pays.
 Blocks Letters::Closing(const std::vector<DueRow>& dues) const
 {
-    const bool byCheque = !std::ranges::all_of(dues, IsCollectedFor);
+    const bool byCheque = std::ranges::find(dues, ledger::Payer::Client, &DueRow::payer) != dues.end();
     Blocks closing{
         {.text = QString("Kindly send your Cheque(s) %1, at the earliest.  Please inform us if the above premium(s) have already been paid.")
                      .arg(toFamily ? "along with this reminder" : "alongwith this Intimation"),
@@ -117,8 +113,8 @@ Report Make(Row settings)
     Query query(settings);
     query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
     LeaveOutTheDead(query, letters.toFamily, "d.DueDate");
-    return letters.Written(FindDues(
-        query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .chargesAll = true}));
+    return letters.Written(
+        FindDues(query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .byPayer = true}));
 }
 
 Report Reminder(int member, QDate from, QDate to)
@@ -129,7 +125,7 @@ Report Reminder(int member, QDate from, QDate to)
     query.Where("p.HolderInternalNo = :member", {{"member", member}});
     const QDate asOn = Today();
     const std::vector<DueRow> dues =
-        FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .chargesAll = true});
+        FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .byPayer = true});
     Refuse(dues.empty() && from.isValid(), "No unpaid premium of this client falls due on " + FormatDate(from));
     Refuse(dues.empty(), "No premium of this client is due up to today");
     return Letters().Written(dues);

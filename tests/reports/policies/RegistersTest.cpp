@@ -257,9 +257,12 @@ TEST_P(PolicyLists, TheClaimOfAPaidUpPolicyLeavesItsAmount)
     const int half = Add("1", "Y", "1.6.2004", 20, 4'000, "1.6.2014", ended), whole = Add("2", "Y", "1.6.2004", 20, 4'000, "1.6.2024", ended);
     db->Run("update Bonus set Rate = 0");
     const auto amounts = [&] { return Column(Print(MaturityRegister(), "1.6.2024", "30.6.2024"), "Amount Receivable"); };
+    const auto letters = [&] { return Print(MaturityIntimation(), "1.6.2024", "30.6.2024").body.size(); };
     EXPECT_EQ(amounts(), "25,000.00 50,000.00 75,000.00");
+    EXPECT_EQ(letters(), 1u);
     for (const int policy : {half, whole}) Claim(policy, "MA", "5.6.2024");
     EXPECT_EQ(amounts(), "25,000.00 50,000.00 75,000.00");
+    EXPECT_EQ(letters(), 0u) << "He has the money.";
 }
 
 TEST_P(PolicyLists, SurvivalBenefitsEndWithAClaim)

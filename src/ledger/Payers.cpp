@@ -1,0 +1,45 @@
+#include "ledger/Payers.h"
+#include "core/PolicyStatus.h"
+
+namespace ledger {
+
+PremiumPayers::PremiumPayers(const QVariantList& keys)
+{
+    if (keys.isEmpty()) return;
+    const QHash<int, TermsHeld> terms = ReadTerms(Db(), keys);
+    RecordSet found(Db(), "select PolicyPropInternalNo, Mode, ECS, PolicyStatus from PolicyProposal where PolicyPropInternalNo in (:policies)");
+    found.Open({{"policies", keys}});
+    for (const Row& row : found.Rows()) {
+        const int key = row.Int("PolicyPropInternalNo");
+        policies[key] = {row.Text("Mode"), row.Text("PolicyStatus"), row.Bit("ECS"), terms.value(key)};
+    }
+}
+
+Payer PremiumPayers::Of(int key, QDate due) const
+{
+    const auto policy = policies.constFind(key);
+    if (policy == policies.cend() || HasStoppedPaying(policy->status)) return Payer::Client;
+    const QString& mode = policy->terms.On(due).mode;
+    if (mode == "S") return Payer::Employer;
+    return mode == "E" || KeepsEcs(policy->ecs, policy->mode, mode) ? Payer::Bank : Payer::Client;
+}
+
+std::vector<Share> PremiumPayers::Divide(int key, const plans::UnpaidPolicy& policy, const plans::Arrears& all) const
+{
+    plans::Arrears before;
+    std::vector<Share> shares;
+    for (size_t i = 0; i < all.Dues.size(); ++i) {
+        const QDate day = all.Dues[i].Date;
+        const Payer payer = Of(key, day);
+        const bool isLast = i + 1 == all.Dues.size();
+        if (!isLast && Of(key, all.Dues[i + 1].Date) == payer) continue;
+        const plans::Arrears owed = isLast ? all : plans::GetArrears(policy, day);
+        Share& share = shares.emplace_back(payer, Terms(), owed.Since(before));
+        share.terms = policies.value(key).terms.On(share.owed.Dues.front().Date);
+        if (const plans::TDMPlan* plan = plans::FindPlan(share.terms.plan)) share.owed.GraceDays = plan->GetGraceDays(share.terms.mode);
+        before = owed;
+    }
+    return shares;
+}
+
+}
