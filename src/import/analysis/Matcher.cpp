@@ -151,6 +151,14 @@ bool IsShortened(const QString& name, const QString& other)
     return its.startsWith(others) || others.startsWith(its);
 }
 
+// RAJENDRA SINGH is RAJENDRA SINGH SHARMA in other lines.
+bool LacksSurname(const QString& name, const QString& other)
+{
+    const QString shorter = std::min(BareName(name), BareName(other), [](const QString& a, const QString& b) { return a.size() < b.size(); });
+    const QString last = shorter.section(' ', -1);
+    return IsShortened(name, other) && last.size() > 1 && !IsSurname(last);
+}
+
 // MANJU KUMARI is MANJU DEVI once she is married.
 bool HasSameGivenName(const QString& name, const QString& other)
 {
@@ -338,7 +346,7 @@ void Matcher::LearnOrderOf(QStringList names)
 
     // PATIL RAMESH T tells the order only where nearly all names are like that: among names like RAMESH K, VENKATA RAO K has no surname in front.
     const bool endInInitials = 10 * std::ranges::count_if(names, [](const QString& name) { return name.contains(withInitial); }) > 9 * names.size();
-    // Given names stand at the end that has more different words, and more that also stand in the middle, as the names of fathers and husbands do.
+    // Given names stand at the end that has more different words, or more that also stand in the middle, as the names of fathers and husbands do.
     // KUMAR and DEVI stand there, too, but are no given names.
     QSet<QString> first, last;
     int givenFirst = 0, givenLast = 0;
@@ -350,9 +358,8 @@ void Matcher::LearnOrderOf(QStringList names)
         if (names.size() > fewNames) first << begin, last << end;    // In a few names it is chance how many words differ.
         if (!endInInitials) givenFirst += isGiven(begin), givenLast += isGiven(end);
     }
-    const auto atFirst = first.size() + givenFirst, atLast = last.size() + givenLast;
-    surnameFirst = 2 * atLast > 3 * atFirst;
-    surnameLast = 2 * atFirst > 3 * atLast;
+    surnameFirst = 3 * first.size() < 2 * last.size() || givenLast > 2 * givenFirst;
+    surnameLast = !surnameFirst && (3 * last.size() < 2 * first.size() || givenFirst > 2 * givenLast);
 }
 
 // Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.
@@ -874,7 +881,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
         // A child of whom no age is known may be taken for a father of that name.
         const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));
         const bool mayBeHe = MayBeOneName(member.Name, name);
-        return mayBeHe && (hasBirthDate || isProposer || (hasSameEnds && !mayBeFather)) ? Fits : Other;
+        return mayBeHe && (hasBirthDate || isProposer || ((hasSameEnds || LacksSurname(its, other)) && !mayBeFather)) ? Fits : Other;
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     int row = none, fitting = 0;

@@ -642,6 +642,16 @@ TEST_F(Matching, WhomTheAgentHasEnteredStaysOneInWhateverOrderFilesWriteNames)
     }
 }
 
+TEST_F(Matching, RajendraSinghIsRajendraSinghSharmaOfHisHouseAndAge)
+{
+    for (const int age : {40, 70}) {
+        const WorkBook book =
+            Read({{.holder = "RAJENDRA SINGH SHARMA", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = 40},
+                  {.holder = "RAJENDRA SINGH", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = age}});
+        EXPECT_EQ(book.members.size(), age == 40 ? 1u : 2u);
+    }
+}
+
 // In a village only their surname tells whose wife and child these are.
 TEST_F(Matching, AFamilyGrowsThoughTheUserHasTurnedItsNamesRound)
 {
