@@ -151,6 +151,14 @@ bool IsShortened(const QString& name, const QString& other)
     return its.startsWith(others) || others.startsWith(its);
 }
 
+// RAJENDRA SINGH is RAJENDRA SINGH SHARMA in other lines.
+bool LacksSurname(const QString& name, const QString& other)
+{
+    const QString shorter = std::min(BareName(name), BareName(other), [](const QString& a, const QString& b) { return a.size() < b.size(); });
+    const QString last = shorter.section(' ', -1);
+    return IsShortened(name, other) && last.size() > 1 && !IsSurname(last);
+}
+
 // MANJU KUMARI is MANJU DEVI once she is married.
 bool HasSameGivenName(const QString& name, const QString& other)
 {
@@ -325,28 +333,33 @@ void Matcher::CleanRecord(TPolicyRecord& r)
 
 void Matcher::LearnOrderOf(QStringList names)
 {
-    constexpr int fewNames = 20;    // tell nothing
+    constexpr int fewNames = 20;
     if (names.size() <= fewNames) names << memberNames.values();
     static const QRegularExpression proposer(" PR$"), withInitial("^\\w{3,} \\w{3,} \\w$");
-    // PATIL RAMESH T tells the order only where nearly all names are like that: among names like RAMESH K, VENKATA RAO K has no surname in front.
-    const auto initials = std::ranges::count_if(names, [](const QString& name) { return BareName(name).remove(proposer).contains(withInitial); });
-    const bool endInInitials = 10 * initials > 9 * names.size();
-    QSet<QString> first, last;
-    for (const QString& name : names) {
-        const QStringList words = BareName(name).remove(proposer).split(' ');
-        const QString& end = endInInitials && words.size() == 3 ? words[1] : words.last();
-        if (std::min(words.first().size(), end.size()) > 2) first << words.first(), last << end;
-        for (const QString& word : words.mid(1, words.size() - 2)) ++places[word].middle;
+    for (QString& name : names) name = BareName(name).remove(proposer);
+    for (const QString& name : std::as_const(names)) {
+        const QStringList words = name.split(' ');
         ++places[words.first()].first;
+        for (const QString& word : words.mid(1, words.size() - 2)) ++places[word].middle;
         ++places[words.last()].last;
     }
-    // There are fewer surnames than given names, and these also stand in the middle, as those of fathers and husbands do.
-    int given = 0, givenLast = 0;
-    for (const Places& word : std::as_const(places))
-        if (word.middle) given += word.first, givenLast += word.last;
-    const bool tells = names.size() > fewNames;
-    surnameFirst = (tells && 3 * first.size() < 2 * last.size()) || givenLast > 2 * given;
-    surnameLast = !surnameFirst && ((tells && 3 * last.size() < 2 * first.size()) || given > 2 * givenLast);
+
+    // PATIL RAMESH T tells the order only where nearly all names are like that: among names like RAMESH K, VENKATA RAO K has no surname in front.
+    const bool endInInitials = 10 * std::ranges::count_if(names, [](const QString& name) { return name.contains(withInitial); }) > 9 * names.size();
+    // Given names stand at the end that has more different words, or more that also stand in the middle, as the names of fathers and husbands do.
+    // KUMAR and DEVI stand there, too, but are no given names.
+    QSet<QString> first, last;
+    int givenFirst = 0, givenLast = 0;
+    const auto isGiven = [this](const QString& word) { return places.value(word).middle && IsSurname(word); };
+    for (const QString& name : std::as_const(names)) {
+        const QStringList words = name.split(' ');
+        const QString &begin = words.first(), &end = endInInitials && words.size() == 3 ? words[1] : words.last();
+        if (std::min(begin.size(), end.size()) <= 2) continue;
+        if (names.size() > fewNames) first << begin, last << end;    // In a few names it is chance how many words differ.
+        if (!endInInitials) givenFirst += isGiven(begin), givenLast += isGiven(end);
+    }
+    surnameFirst = 3 * first.size() < 2 * last.size() || givenLast > 2 * givenFirst;
+    surnameLast = !surnameFirst && (3 * last.size() < 2 * first.size() || givenFirst > 2 * givenLast);
 }
 
 // Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.
@@ -868,7 +881,7 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
         // A child of whom no age is known may be taken for a father of that name.
         const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));
         const bool mayBeHe = MayBeOneName(member.Name, name);
-        return mayBeHe && (hasBirthDate || isProposer || (hasSameEnds && !mayBeFather)) ? Fits : Other;
+        return mayBeHe && (hasBirthDate || isProposer || ((hasSameEnds || LacksSurname(its, other)) && !mayBeFather)) ? Fits : Other;
     };
     const int key = home < 0 ? -home : book.families[home].stored;
     int row = none, fitting = 0;

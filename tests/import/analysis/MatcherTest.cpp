@@ -620,19 +620,35 @@ TEST_F(Matching, HusbandAndWifeStayTwoAndWhoeverLacksHisSurnameStaysOne)
         }
 }
 
-TEST_F(Matching, WhomTheAgentHasEnteredStaysOneWhereFilesWriteSurnamesFirst)
+// Files begin all names with the surname, or they have SUNITA DEVI and RAJESH KUMAR beside ANIL KUMAR RAO.
+TEST_F(Matching, WhomTheAgentHasEnteredStaysOneInWhateverOrderFilesWriteNames)
 {
     Store(1, "12 M G ROAD", {});
-    std::vector<DataLine> lines;
-    for (int i = 0; i < 30; ++i)
-        lines.push_back({.holder = QString(i % 2 ? "RAO" : "PATIL") + " NAME" + QChar('A' + i) + " FATHER" + QChar('A' + i),
-                         .add1 = QString::number(20 + i) + " STATION ROAD",
-                         .birth = QDate(1960 + i, 1, 1)});
-    for (const QDate born : {QDate(1970, 1, 1), QDate()}) {
-        lines.push_back({.holder = "RAO ANIL VIJAY", .add1 = "12 M G ROAD", .add3 = "NASHIK", .pin = "422002", .birth = born});
-        const WorkBook book = Read(lines);
-        EXPECT_EQ(book.members[book.policies.back().holder].stored, 1) << born.isValid();
-        lines.pop_back();
+    const std::pair<const char*, QStringList> files[] = {{"RAO ANIL VIJAY", {"RAO %1 FATHER%2", "PATIL %1 FATHER%2"}},
+                                                         {"ANIL KUMAR RAO", {"%1 KUMAR RAO", "%1 DEVI", "%1 KUMAR", "%1 DEVI PATIL"}}};
+    for (const auto& [holder, others] : files) {
+        std::vector<DataLine> lines;
+        for (int i = 0; i < 30; ++i)
+            lines.push_back(
+                {.holder = QString(others[i % others.size()]).replace("%1", QString("NAME") + QChar('A' + i)).replace("%2", QChar('A' + i)),
+                 .add1 = QString::number(20 + i) + " STATION ROAD",
+                 .birth = QDate(1960 + i, 1, 1)});
+        for (const QDate born : {QDate(1970, 1, 1), QDate()}) {
+            lines.push_back({.holder = holder, .add1 = "12 M G ROAD", .add3 = "NASHIK", .pin = "422002", .birth = born});
+            const WorkBook book = Read(lines);
+            EXPECT_EQ(book.members[book.policies.back().holder].stored, 1) << holder << born.isValid();
+            lines.pop_back();
+        }
+    }
+}
+
+TEST_F(Matching, RajendraSinghIsRajendraSinghSharmaOfHisHouseAndAge)
+{
+    for (const int age : {40, 70}) {
+        const WorkBook book =
+            Read({{.holder = "RAJENDRA SINGH SHARMA", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = 40},
+                  {.holder = "RAJENDRA SINGH", .add1 = "12 SAI KRUPA", .birth = {}, .commencement = {2020, 3, 15}, .age = age}});
+        EXPECT_EQ(book.members.size(), age == 40 ? 1u : 2u);
     }
 }
 
