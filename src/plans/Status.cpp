@@ -20,6 +20,7 @@ QDate Discontinued(const Unit& plan, const StatusTerms& t)
     if (plan.frozenGrowth == 0) return {};
     BenefitArgs args;
     std::tie(args.Mode, args.Term, args.PremiumPayingTerm, args.DOC, args.FUP) = std::tie(t.Mode, t.Term, t.PremiumPayingTerm, t.DOC, t.FUP);
+    if (t.Mode == "P") args.Mode = "Y";    // A single premium that is still owed is as patient as a yearly one.
     return GraceEnd(plan.discontinued, args);
 }
 

@@ -195,8 +195,6 @@ TEST_P(WhatIsOwed, EachPolicyStandsAsItsStateSays)
         QString standing = expected.at(policy.state);
         const bool onlyLapses = policy.sale->plan->traits.standing.yearsToPaidUp == plans::Standing::Never;
         if (onlyLapses) standing.replace(QRegularExpression("[ERI](?=[1-9\\[])"), "[IL]");
-        const bool isInGrace = policy.state.startsWith("left open by");
-        if (policy.sale->plan->traits.unit.frozenGrowth > 0 && !isInGrace) standing.replace("I1", "E1");    // There is nothing but the grace.
         EXPECT_TRUE(QRegularExpression('^' + standing + '$').match(row.value(0).toString()).hasMatch())
             << qPrintable(policy.state + ": " + row.value(0).toString()) << ", plan " << policy.sale->plan->traits.planNo;
         ++count[policy.state];

@@ -493,6 +493,8 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
     };
     for (const int plan : {802, 804, 811, 835})
         for (const Case& c : cases) enter(plan, c);
+    enter(835, {"stopped when a single premium was to pay the rest", 72, afterNotice.addDays(2), afterNotice,
+                [](int policy) { Convert(policy, 72, "P", 50'000); }});
     for (const auto& [plans, c] : older)
         for (const int plan : plans) enter(plan, c);
 
