@@ -120,3 +120,12 @@ TEST_P(WhoPays, EachIsAskedForHisOwnPremiums)
         db->Run("delete from PolicyProposal");
     }
 }
+
+TEST_P(WhoPays, ALapsedPolicyIsRemindedOfWhatTheEmployerWouldHavePaid)
+{
+    const int policy = Policy("Q", D("20.8.2024"), 20, 3'000, D("20.2.2026"),
+                              {{"PlanInternalNo", 814}, {"AgencyInternalNo", 1}, {"SendPremiumDueReminderSMS", true}});
+    Convert(policy, D("20.8.2026"), {{"Mode", "S"}, {"Premium", 1'000}});
+    EXPECT_EQ(Standing(policy), "20.2.2026 L");
+    EXPECT_EQ(FromSchedule(-10), QStringList("Rs.11486 is due on 20/12/2026")) << "Two quarters, five months and the late fee.";
+}
