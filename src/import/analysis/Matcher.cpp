@@ -79,8 +79,8 @@ bool IsOneHouse(const Address& address)
     return (HasHouseNumber(address) || LinesOf(address).contains(named)) && !AllLines(address).contains(employer);
 }
 
-// Many who are no family share these last names, or the initial behind a name.
-bool IsSurname(const QString& word)
+// Many who are no family share these words, or the initial behind a name. Any other is a surname or a name of his own.
+bool IsOwnName(const QString& word)
 {
     static const QRegularExpression shared(
         "^(\\w?|SINGH|KAUR|KUMAR|KUMARI|DE[BV]I|RANI|LAL|RAM|CHAND|PRASAD|ALI|BANO|BEGUM|BIBI|KHATUN|KHATOON|PARVEEN|BAI)$");
@@ -156,14 +156,14 @@ bool LacksSurname(const QString& name, const QString& other)
 {
     const QString shorter = std::min(BareName(name), BareName(other), [](const QString& a, const QString& b) { return a.size() < b.size(); });
     const QString last = shorter.section(' ', -1);
-    return IsShortened(name, other) && last.size() > 1 && !IsSurname(last);
+    return IsShortened(name, other) && last.size() > 1 && !IsOwnName(last);
 }
 
 // MANJU KUMARI is MANJU DEVI once she is married.
 bool HasSameGivenName(const QString& name, const QString& other)
 {
     const QString its = BareName(name), others = BareName(other), given = its.section(' ', 0, 0);
-    return IsSurname(given) && given == others.section(' ', 0, 0) && !IsSurname(its.section(' ', -1)) && !IsSurname(others.section(' ', -1));
+    return IsOwnName(given) && given == others.section(' ', 0, 0) && !IsOwnName(its.section(' ', -1)) && !IsOwnName(others.section(' ', -1));
 }
 
 // R. T. PATIL, PATIL RAMESH and RAMESH T may be RAMESH TUKARAM PATIL.
@@ -189,6 +189,16 @@ bool IsTurnedRound(const QString& name, const QString& other)
 bool SoundsAlike(const QString& name, const QString& other)
 {
     return Soundex(name) == Soundex(other) && Similarity(name.toUpper(), other.toUpper()) >= similarEnough;
+}
+
+// Geetaben Manubhai Shah is SHAH GITABEN MANUBHAI in the file.
+bool SoundsTurnedRound(const QString& name, const QString& other)
+{
+    const auto fits = [](const QStringList& first, const QStringList& last) {
+        return first[0] == last.last() && IsOwnName(first[0]) && SoundsAlike(SurnameLast(first).join(' '), last.join(' '));
+    };
+    const QStringList its = BareName(name).split(' '), others = BareName(other).split(' ');
+    return fits(its, others) || fits(others, its);
 }
 
 // SRI NIVASA RAO may be SRINIVASA RAO, whose SRI is no salutation.
@@ -350,7 +360,7 @@ void Matcher::LearnOrderOf(QStringList names)
     // KUMAR and DEVI stand there, too, but are no given names.
     QSet<QString> first, last;
     int givenFirst = 0, givenLast = 0;
-    const auto isGiven = [this](const QString& word) { return places.value(word).middle && IsSurname(word); };
+    const auto isGiven = [this](const QString& word) { return places.value(word).middle && IsOwnName(word); };
     for (const QString& name : std::as_const(names)) {
         const QStringList words = name.split(' ');
         const QString &begin = words.first(), &end = endInInitials && words.size() == 3 ? words[1] : words.last();
@@ -388,7 +398,7 @@ bool Matcher::IsNamedAfter(const QString& name, const QString& other) const
     const auto [surname, its] = split(name);
     const auto [another, others] = split(other);
     if (surname.isEmpty() || Soundex(surname) != Soundex(another) || IsTurnedRound(name, other)) return false;
-    const bool haveOwnNames = IsSurname(its[0]) && IsSurname(others[0]);    // no KUMAR or initial
+    const bool haveOwnNames = IsOwnName(its[0]) && IsOwnName(others[0]);    // no KUMAR or initial
     return haveOwnNames && its[0] != others[0] && (its.value(1) == others[0] || others.value(1) == its[0]);
 }
 
@@ -581,7 +591,7 @@ Matcher::Newcomer Matcher::NewcomerOf(const TPolicyRecord& record) const
 {
     Newcomer newcomer{record, PlaceAt(record.address), IsOneHouse(record.address)};
     for (const QString& name : record.proposer == record.holder ? QStringList{record.holder} : QStringList{record.holder, record.proposer})
-        if (const QString surname = surnameFirst ? Parts(name).first : Parts(name).last; IsSurname(surname))
+        if (const QString surname = surnameFirst ? Parts(name).first : Parts(name).last; IsOwnName(surname))
             newcomer.surnames.emplace_back(name, surname);
     return newcomer;
 }
@@ -875,8 +885,8 @@ int Matcher::SamePersonIn(Home home, const QString& name, const Person& person)
         if (!hasSameEnds && (IsOfOtherSex(person, member) || (isChild && AreOfTwins(its, other)))) return Other;
         // The date that was corrected in his record may be that of a brother or sister, for whom he was taken.
         const bool isHisBirthDate = hasBirthDate && member.BirthDate == person.birthDate;
-        if (isHisBirthDate &&
-            (hasSameEnds || IsShortened(its, other) || HasSameGivenName(its, other) || (SoundsAlike(member.Name, name) && SoundsAlike(its, other))))
+        if (isHisBirthDate && (hasSameEnds || IsShortened(its, other) || HasSameGivenName(its, other) ||
+                               (SoundsAlike(member.Name, name) && SoundsAlike(its, other)) || SoundsTurnedRound(member.Name, name)))
             return Same;
         // A child of whom no age is known may be taken for a father of that name.
         const bool mayBeFather = isChild && (!person.from.isValid() || !(member.BirthDate.isValid() || assumed.isValid()));

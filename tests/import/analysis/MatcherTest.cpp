@@ -195,6 +195,15 @@ TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
         EXPECT_EQ(Tree(Read({{.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})), "12 Sai Krupa/Anil Rao*") << name;
 }
 
+TEST_F(Matching, ANameOfHisBirthDateMayBeTurnedRoundAndSpeltInAnotherWay)
+{
+    for (const auto& [name, people] : {std::pair("GEETABEN MANUBHAI SHAH", 1u), {"REETABEN MANUBHAI SHAH", 2u}})
+        EXPECT_EQ(Read({{.holder = "SHAH GITABEN MANUBHAI", .add1 = "12 SAI KRUPA", .birth = older},
+                        {.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})
+                      .members.size(),
+                  people);
+}
+
 TEST_F(Matching, SriMayBeginANameOrBeASalutation)
 {
     const std::tuple<const char*, const char*, size_t> cases[] = {{"SRINIVASA RAO P", "SRI NIVASA RAO P", 1},
