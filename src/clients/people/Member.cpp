@@ -119,10 +119,11 @@ void ChangeFamily(const ChosenRows& chosen, Screens& screens)
     QVariantList members;
     for (const Row& row : chosen.rows) members << row.Value("MemberInternalNo");
     const QString who = members.size() == 1 ? chosen.rows[0].Text("Name") : chosen.HowMany();    // The ticked one may be out of sight.
-    screens.Fill({.name = "SelectFamily",
-                  .caption = "Family",
-                  .save = [members](Row chosen) { MoveMembersToFamily(chosen.In().Base(), chosen.Int("FamilyInternalNo"), members); },
-                  .pages = {{"", {{"Family :", "FamilyInternalNo", nobody, ChooseFamily(), Wide}, {who, "", Wide}}}}});
+    screens.Fill(
+        {.name = "SelectFamily",
+         .caption = "Family",
+         .save = [members](Row chosen) { MoveMembersToFamily(chosen.In().Base(), chosen.Int("FamilyInternalNo"), members); },
+         .pages = {{"", {{"Member :", "who", ReadOnly, Start{who}, Wide}, {"Family :", "FamilyInternalNo", nobody, ChooseFamily(), Wide}}}}});
 }
 }
 
