@@ -195,23 +195,17 @@ TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
         EXPECT_EQ(Tree(Read({{.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})), "12 Sai Krupa/Anil Rao*") << name;
 }
 
-TEST_F(Matching, ANameOfHisBirthDateMayBeTurnedRoundAndSpeltInAnotherWay)
-{
-    for (const auto& [name, people] : {std::pair("GEETABEN MANUBHAI SHAH", 1u), {"REETABEN MANUBHAI SHAH", 2u}})
-        EXPECT_EQ(Read({{.holder = "SHAH GITABEN MANUBHAI", .add1 = "12 SAI KRUPA", .birth = older},
-                        {.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})
-                      .members.size(),
-                  people);
-}
-
-TEST_F(Matching, SriMayBeginANameOrBeASalutation)
+// Sri may begin a name or be a salutation, and the file may have a name turned round and spelt in another way.
+TEST_F(Matching, OfOneHouseAndBirthDateIsOneWhoseNameIsWrittenInTwoWays)
 {
     const std::tuple<const char*, const char*, size_t> cases[] = {{"SRINIVASA RAO P", "SRI NIVASA RAO P", 1},
                                                                   {"SRI NIVASA RAO P", "SRINIVASA RAO P", 1},
                                                                   {"SRI DEVI M", "SMT SRIDEVI M", 1},
                                                                   {"MR SRI NIVAS K", "MR SRINIVAS K", 1},
                                                                   {"MR S KUMAR", "MRS KUMAR", 2},
-                                                                  {"SRI RAM K", "SMT SRILATHA K", 2}};
+                                                                  {"SRI RAM K", "SMT SRILATHA K", 2},
+                                                                  {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", 1},
+                                                                  {"SHAH GITABEN MANUBHAI", "REETABEN MANUBHAI SHAH", 2}};
     for (const auto& [one, other, people] : cases) {
         const TestDatabase own{Engine::BuiltIn};
         const WorkBook book =
