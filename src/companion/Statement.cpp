@@ -67,7 +67,7 @@ static void AskNothingAfterDeath(Database& db, CheckedRows& list)
 {
     if (!list.columns.contains("ActualPremium", Qt::CaseInsensitive) && !list.columns.contains("InterestAmount", Qt::CaseInsensitive)) return;
     QSet<int> ended;
-    for (QSqlQuery policy = db.Run("select p.PolicyPropInternalNo from PolicyProposal as p where " + isLeftToClaim); policy.next();)
+    for (QSqlQuery policy = db.Run("select PolicyPropInternalNo from PolicyProposal where EndedOn is not null"); policy.next();)
         ended << policy.value(0).toInt();
     std::erase_if(list.rows, [&](const NamedValues& row) { return ended.contains(row.Int("PolicyPropInternalNo")); });
 }

@@ -20,6 +20,8 @@ QString FirstUnpaid()
 
 QString IsRunning() { return " p.PolicyStatus not in ('M', 'C', 'S') and (p.Term < 1 or AddMonths(t.Date, 12 * p.Term) > :today) "; }
 
+QString FallsDueInLife(const QString& day) { return " coalesce(p.PaysUntil >= " + day + ", true) "; }
+
 bool HasStoppedPaying(const QString& status) { return status == "L" || status == "R" || status == "E"; }
 
 QDate GetGracePeriodEnd(QAnyStringView mode, QDate dueDate)

@@ -14,6 +14,9 @@ inline const QString withoutCover = "('M', 'L', 'S')";
 QString FirstUnpaid();
 // The condition that it has neither ended nor matured by :today, on its header t. A policy that is paid up for less keeps that status to its end.
 QString IsRunning();
+// The condition that what the policy p pays on this day still goes to somebody who is insured by it. Once claimed, it pays what its own claim has
+// left.
+QString FallsDueInLife(const QString& day);
 // Its premiums ended before their time: it has lapsed or is paid up for less.
 bool HasStoppedPaying(const QString& status);
 

@@ -33,8 +33,8 @@ from (
     cross join (select 0 as Ahead union all select 1) years
     where :year + Ahead >= YearOf(Since)) d
 join Member m on m.MemberInternalNo = d.MemberInternalNo
-)" + JoinAddresses() + "where d.Date between :from and :to and m.MemberInternalNo not in " +
-                       peopleWhoDied + " and (d.LetterType = 'B' or m.MemberInternalNo not in " + widowedPeople + R"()
+)" + JoinAddresses() + "where d.Date between :from and :to and m.DiedOn is null and (d.LetterType = 'B' or m.MemberInternalNo not in " +
+                       widowedPeople + R"()
 order by d.Date, f.Name, m.Name)";
 
 const QString appointments = R"(
@@ -50,11 +50,10 @@ QString Claims()
     return WithHolders(R"(
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, t.Date as DOC, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured, p.PolicyStatus, p.LastUnPaidPremium as FUP, p.AnnuityMode,
-        )" + plans::MaturityDate() +
-                           R"( as MaturityDate, 'Maturity' as ClaimType
+        p.MaturesOn as MaturityDate, 'Maturity' as ClaimType
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
-    where not)" + plans::VestsEarly() +
-                           "and " + plans::MaturityDate() + " between :from and :to and " + FallsDueInLife(plans::MaturityDate()) +
+    where p.MaturesOn between :from and :to and )" +
+                           FallsDueInLife("p.MaturesOn") +
                            R"( and ((p.PolicyStatus not in ('C', 'S')
         and not exists (select 1 from Maturity y where y.PolicyPropInternalNo = p.PolicyPropInternalNo and )" +
                            ClosesPolicy("y") + ")) or" + ledger::MaturesForHeirs() + R"()

@@ -65,7 +65,7 @@ QString Premiums()
          where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount and DueDate between :from and :to)
     where p.PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where LastUnPaidPremium between :floor and :to)
         and )" + plans::OwesPremiums() +
-                           "and not " + isLeftToClaim + R"( and (:remark = 'All' or p.SpecialRemark = :remark)
+                           R"( and (:remark = 'All' or p.SpecialRemark = :remark)
     union all
     select o.OtherPolicyInternalNo, o.PolicyNo, o.HolderInternalNo, o.AgencyInternalNo, o.BranchInternalNo, null,
         o.CompanyShortName, o.Mode, o.ECS, o.PremiumPayiTerm, AddMonths(o.LastUnPaidPremium, )" +
@@ -153,8 +153,7 @@ QString Interest()
     join InsuranceTransaction h on h.TransactionInternalNo = l.LoanInternalNo
     join PolicyProposal p on p.PolicyPropInternalNo = l.PolicyPropInternalNo
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
-    where )" + ledger::OwesInterest("h.Date") +
-                           "and not " + isLeftToClaim,
+    where )" + ledger::OwesInterest("h.Date"),
                        "where :ownAgencies = 0 or a.AgencyName <> 'Others'" + latestFirst, ", t.Date as DOC");
 }
 

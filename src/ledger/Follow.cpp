@@ -1,13 +1,12 @@
 #include "ledger/Follow.h"
 #include "core/MemberAddresses.h"
 #include "core/PolicyStatus.h"
+#include "ledger/Deaths.h"
 #include "ledger/Earnings.h"
 #include "ledger/Removal.h"
 #include "ledger/TermsHeld.h"
-#include "ledger/Waivers.h"
 #include "plans/CoverToday.h"
 #include "plans/Plan.h"
-#include "plans/RiderNo.h"
 #include "plans/RiderTerms.h"
 #include "platform/system/CleanText.h"
 
@@ -300,6 +299,7 @@ const struct Watch {
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowTerms},
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  PostLoans,         nullptr,         nullptr},
     {"PolicyProposalRider", "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         nullptr},
+    {"PolicyProposalHolder", "-",  "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},
     {"PolicyProposalUnit",  "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowUnit},
     {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    FollowDeposit},
     {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion, FollowConversion},
@@ -312,6 +312,7 @@ const struct Watch {
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
+    {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMarriage},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowFamily},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
@@ -331,69 +332,6 @@ Keys Owners(Database& db, const Watch& watch, Row row)
         keys = KeysOf(db.Run("select PolicyPropInternalNo from Loan where LoanInternalNo in (:keys)", {{"keys", List(keys)}}));
     keys.erase(0);
     return keys;
-}
-
-// Whom a policy covers. Plan 197 has a couple as members.
-using Life = std::pair<QString, const char*>;    // table and column
-const std::vector<Life> lives{
-    {"PolicyProposal", "HolderInternalNo"}, {"PolicyProposal", "JointHolderInternalNo"}, {"PolicyProposalHolder", "HolderInternalNo"}};
-
-bool IsReplaced(Row row, const Life& life) { return row.Table() == life.first && (row.IsRemoved() || Touched(row, life.second)); }
-
-// May it tell that somebody has died, or that he lives after all? The rider that insures him may be entered later than his death.
-bool ConcernsDeaths(Row row)
-{
-    const QString table = row.Table();
-    return table == "Maturity" || (table == "PolicyProposalRider" && row.Int("RiderInternalNo") == plans::premiumWaiver) ||
-           (table == "InsuranceTransaction" && row.Text("Type") == "CLA") ||
-           (!row.IsNew() && std::ranges::any_of(lives, [&](const auto& life) { return IsReplaced(row, life); }));
-}
-
-bool IsCovered(Database& db, int policy, int member)
-{
-    return db.Int("select count(*) from PolicyProposal as p where p.PolicyPropInternalNo = :policy and (p.HolderInternalNo = :member or "
-                  "p.JointHolderInternalNo = :member or exists (select 1 from PolicyProposalHolder as one where one.PolicyPropInternalNo = "
-                  "p.PolicyPropInternalNo and one.HolderInternalNo = :member))",
-                  {{"policy", policy}, {"member", member}}) > 0;
-}
-
-// A claim on a couple's policy names who has died. If he never was one of the couple, it was the one who takes his place.
-void PutDeathsRight(Database& db, const std::vector<Row>& written)
-{
-    std::map<int, QHash<int, int>> policies;    // Whose place was taken by whom; 0 is nobody.
-    for (const Row& row : written)
-        for (const Life& life : lives)
-            if (IsReplaced(row, life))
-                policies[row.Int("PolicyPropInternalNo")][row.Before(life.second).toInt()] = row.IsRemoved() ? 0 : row.Int(life.second);
-    for (const auto& [policy, places] : policies)
-        for (const int died : places.keys()) {
-            if (!died || IsCovered(db, policy, died)) continue;
-            int now = died;
-            for (QHash<int, int> left = places; left.contains(now);) now = left.take(now);    // Who was one of the couple has only moved.
-            if (now)
-                db.Run("update Maturity set DiedInternalNo = :now where PolicyPropInternalNo = :policy and DiedInternalNo = :died",
-                       {{"now", now}, {"policy", policy}, {"died", died}});
-        }
-}
-
-// The policies of all people of whom these rows tell that they have died, or live after all. What somebody leaves to claim stands as on the day of
-// his death.
-Keys PoliciesOfTheDead(Database& db, const std::vector<Row>& changed)
-{
-    Keys people, claimed;
-    const auto add = [](Keys& keys, Row row, const char* column) { keys.merge(Keys{row.Before(column).toInt(), row.Int(column)}); };
-    const auto isDeath = [](const QVariant& type) { return deathClaims.contains('\'' + type.toString() + '\''); };
-    for (const Row& row : changed) {
-        const QString table = row.Table();
-        if (table == "Maturity" && (isDeath(row.Value("MaturityType")) || isDeath(row.Before("MaturityType"))))
-            add(people, row, "DiedInternalNo"), add(claimed, row, "PolicyPropInternalNo");
-        for (const Life& life : lives)
-            if (table == life.first) add(people, row, life.second);
-    }
-    const QString dead = " in (select MemberInternalNo from Member where MemberInternalNo in (:people) union "
-                         "select HolderInternalNo from PolicyProposal where PolicyPropInternalNo in (:claimed))";
-    return KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo" + dead + " or JointHolderInternalNo" + dead,
-                         {{"people", List(people)}, {"claimed", List(claimed)}}));
 }
 }
 
@@ -458,15 +396,11 @@ void Follow(Database& db, const std::vector<Row>& written)
     }
     // A header alone stands for its document.
     std::vector<std::unique_ptr<Belongings>> documents;
-    std::vector<Row> changed = written;
     for (const auto& [key, header] : headers)
         for (const Watch& watch : watched) {
             if (header.IsNew() || header.IsRemoved() || watch.header != header.Text("Type") || !Touched(header, "Date")) continue;
             documents.push_back(std::make_unique<Belongings>(db, watch.table, KeyOf(watch.table), Keys{key}));
-            for (int i = 0; i < documents.back()->Count(); ++i) {
-                rows.push_back({&watch, documents.back()->At(i)});
-                changed.push_back(documents.back()->At(i));
-            }
+            for (int i = 0; i < documents.back()->Count(); ++i) rows.push_back({&watch, documents.back()->At(i)});
         }
     // What goes with its policy needs neither check nor service.
     std::erase_if(rows, [&](const auto& r) { return gone.contains(r.second.Int(r.first->owner)); });
@@ -474,10 +408,7 @@ void Follow(Database& db, const std::vector<Row>& written)
     PutDeathsRight(db, written);
     std::map<Service, Keys> work;
     for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
-    if (std::ranges::any_of(written, ConcernsDeaths)) {
-        work[spPostPremiumDue].merge(FollowDeaths(db));
-        work[SetStatus].merge(PoliciesOfTheDead(db, changed));
-    }
+    if (std::ranges::any_of(written, ConcernsDeaths)) work[spPostPremiumDue].merge(FollowDeaths(db));
     // The documents that are written together with their policy, as by a service, have been put in order by it.
     for (const auto& [watch, row] : rows)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);

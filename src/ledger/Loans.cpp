@@ -127,8 +127,10 @@ QString IsLentAfterTerm(const QString& granted) { return " (p.Term > 0 and " + g
 
 QString OwesInterest(const QString& granted)
 {
-    return " ((" + IsRunning() + "and coalesce(" + plans::MaturityDate() + " > :today, true)) or (p.PolicyStatus not in ('C', 'S') and" +
-           IsLentAfterTerm(granted) + ")) ";
+    return " (p.EndedOn is null and ((" + IsRunning() +
+           "and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) > :today, true)) "
+           "or (p.PolicyStatus not in ('C', 'S') and" +
+           IsLentAfterTerm(granted) + "))) ";
 }
 
 QString GrantedOn(const QString& loan, const QString& day)

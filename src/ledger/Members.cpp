@@ -1,7 +1,7 @@
+#include "ledger/Deaths.h"
 #include "ledger/Deletes.h"
 #include "ledger/Follow.h"
 #include "ledger/Prospects.h"
-#include "ledger/Waivers.h"
 #include "platform/system/CleanText.h"
 
 namespace ledger {
@@ -184,8 +184,10 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         Rename(db, "Member", oldMember, newMember, ownData);
         TakeSubjects(db, oldMember, newMember);
         MoveAppointments(db, {newMember}, known("FamilyInternalNo", oldMember), known("FamilyInternalNo", newMember));
-        SetStatus(db, KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :new", {{"new", newMember}})));
         spPostPremiumDue(db, FollowDeaths(db));
+        SetStatus(db, KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where :new in (HolderInternalNo, JointHolderInternalNo) "
+                                    "union select PolicyPropInternalNo from PolicyProposalHolder where HolderInternalNo = :new",
+                                    {{"new", newMember}})));
         if (!deleteOld) return;
         if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);
         if (known("FamilyInternalNo", oldMember) != known("FamilyInternalNo", newMember))    // where he is somebody else's son

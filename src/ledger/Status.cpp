@@ -4,107 +4,188 @@
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
 #include "plans/Plan.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
 namespace ledger {
 namespace {
+QString Numbers(const std::vector<int>& plans)
+{
+    QStringList numbers;
+    for (const int plan : plans) numbers << QString::number(plan);
+    return '(' + numbers.join(", ") + ')';
+}
+
 // Of several claims that close a policy the earliest decides, but a maturity doesn't end the cover that some plans go on to give.
 QString ClosingClaim()
 {
-    QStringList coveringLonger;
-    for (const int plan : plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.afterTerm.form != plans::AfterTerm::None; }))
-        coveringLonger << QString::number(plan);
+    const QString coveringLonger =
+        Numbers(plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.afterTerm.form != plans::AfterTerm::None; }));
     // The policy is joined anew, since SQLite finds no column of the outer query in an "order by".
     return "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
            "join PolicyProposal own on own.PolicyPropInternalNo = c.PolicyPropInternalNo where c.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
-           ClosesPolicy("c") + " order by case when c.MaturityType = 'MA' and own.PlanInternalNo in (" + coveringLonger.join(", ") +
-           ") then 1 else 0 end, h.Date, c.MaturityInternalNo limit 1)";
+           ClosesPolicy("c") + " order by case when c.MaturityType = 'MA' and own.PlanInternalNo in " + coveringLonger +
+           " then 1 else 0 end, h.Date, c.MaturityInternalNo limit 1)";
 }
+
+// The first unpaid premium, where the plan pays its fund out once premiums have stopped. Only there does the end of the policy depend on it.
+QString StoppedFrom()
+{
+    return "case when p.PlanInternalNo in " + Numbers(plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.unit.lockInYears > 0; })) +
+           " then " + FirstUnpaid() + " end";
+}
+
+// Who is insured by the policy p beside its holder and its second life: the latest death among them, and whether one of them lives.
+const QString otherLives = "from PolicyProposalHolder as o join Member as life on life.MemberInternalNo = o.HolderInternalNo "
+                           "where o.PolicyPropInternalNo = p.PolicyPropInternalNo and life.DiedOn is ";
+
+// The deaths among the lives of a policy.
+struct Deaths {
+    QDate holder, second, others;
+    bool hasSecond = false;    // An older record may name one beside a plan for one life, whose policy goes on after that death.
+    bool othersLive = false;
+
+    QDate Last() const { return std::max({holder, second, others}); }
+    bool HaveAllDied() const { return holder.isValid() && (!hasSecond || second.isValid()) && !othersLive; }
+
+    // The policy of a couple ends with the first death, whosever it is. A family's health policy goes on for those who live. Plan 197 is for a
+    // couple, too, though it keeps its lives as a health policy does: after the holder's death the insurer pays the premiums to come.
+    QDate End(int plan) const
+    {
+        if (second.isValid()) return holder.isValid() ? std::min(holder, second) : second;
+        return plan == planOfOwnSums ? holder : HaveAllDied() ? Last() : QDate();
+    }
+};
+
+// What is kept of each policy beside its terms, since only time, premiums and claims change it.
+struct Kept {
+    QString letter;
+    QDate endedOn, paysUntil, maturesOn, fundEndsOn;
+    bool operator==(const Kept&) const = default;
+};
 
 struct Status {
     int policy;
-    QString stored, letter{};
+    Kept stored{}, now{};
     plans::TPolicyDetail terms{};
 };
+
+// When the policy and its fund come to their end, by its status. `life` has the term that it will have once the premiums are paid that it still owes.
+void FindEnds(Kept& kept, plans::TPolicyDetail life, QDate stoppedFrom)
+{
+    const plans::TDMPlan* plan = plans::FindPlan(life.PlanInternalNo);
+    const QDate end = life.DOC.addYears(life.Term);
+    if (plan && stoppedFrom.isValid() && kept.letter != "I" && kept.letter != "C") {
+        life.FUP = stoppedFrom;
+        if (life.Mode == "P") life.Mode = "Y";    // A single premium that is still owed is as patient as a yearly one.
+        const QDate fundEnd = plans::GetFundEnd(*plan, life);
+        if (fundEnd < end) kept.fundEndsOn = fundEnd;
+    }
+    const bool buysAnnuity = plan && plan->traits.switches.FVestingByAge;
+    if (!kept.fundEndsOn.isValid())
+        kept.maturesOn = end;
+    else if (!buysAnnuity)
+        kept.maturesOn = kept.fundEndsOn;
+}
 
 // `which` narrows the policies down: "p.PolicyPropInternalNo = :policy".
 void ForEach(Database& db, QDate asOn, const QString& which, const Values& values, const std::function<void(const Status&)>& take)
 {
     Values asked = values;
     asked.emplace_back("day", asOn);
-    static const QString closingClaim = ClosingClaim();
-    QSqlQuery row = db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
-                           "p.LastUnPaidPremium, " +
-                               BirthDateForAges("m") + ", i.NearBirthday, " + closingClaim +
-                               ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
-                               "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                               "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end, " +
-                               deathEndedOn +
-                               " from PolicyProposal p "
-                               "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                               "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
-                               "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo where " +
-                               which,
-                           asked);
+    static const QString closingClaim = ClosingClaim(), stoppedFrom = StoppedFrom();
+    QSqlQuery row =
+        db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
+               "p.LastUnPaidPremium, " +
+                   BirthDateForAges("m") + ", i.NearBirthday, " + closingClaim +
+                   ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
+                   "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                   "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end, "
+                   "p.EndedOn, p.PaysUntil, p.MaturesOn, p.FundEndsOn, m.DiedOn, second.DiedOn, second.MemberInternalNo, "
+                   "case when m.DiedOn is not null then (select max(life.DiedOn) " +
+                   otherLives + "not null) end, case when m.DiedOn is not null then exists (select 1 " + otherLives + "null) end, " + stoppedFrom +
+                   ", (select c.Term from Conversion as c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.Term is not null "
+                   "order by c.ConversionInternalNo desc limit 1) "
+                   "from PolicyProposal p "
+                   "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                   "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
+                   "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo "
+                   "left join Member second on second.MemberInternalNo = p.JointHolderInternalNo and i.JointLife = 1 where " +
+                   which,
+               asked);
     const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
     while (row.next()) {
-        Status status{row.value(0).toInt(), row.value(1).toString()};
-        const int plan = row.value(2).toInt(), payingTerm = row.value(5).toInt();
+        Status status{row.value(0).toInt(), {row.value(1).toString(), date(12), date(13), date(14), date(15)}};
+        Kept& now = status.now;
+        const int plan = row.value(2).toInt(), storedTerm = row.value(4).toInt(), payingTerm = row.value(5).toInt();
         const QString mode = row.value(3).toString(), claim = row.value(10).toString();
         const QDate commencement = date(6), unpaid = date(7), birth = date(8);
         const bool byNearBirthday = row.value(9).toBool();
-        const QVariant isOwing = row.value(11);                                             // null: not asked
-        const QDate died = date(12), day = died.isValid() ? std::min(died, asOn) : asOn;    // Until his heirs claim it, it stays as he left it.
-        int term = row.value(4).toInt();
-        if (term < 1) term = 100 - GetAgeOnDate(byNearBirthday, birth, commencement);
+        const QVariant isOwing = row.value(11);    // null: not asked
+        const Deaths deaths{date(16), date(17), date(19), !row.value(18).isNull(), row.value(20).toBool()};
+        const QDate died = deaths.End(plan),
+                    day = died.isValid() ? std::min(died, asOn) : asOn;    // Until his heirs claim it, it stays as he left it.
+        const int term = storedTerm < 1 ? 100 - GetAgeOnDate(byNearBirthday, birth, commencement) : storedTerm;
         status.terms = {.PlanInternalNo = plan, .HolderBirthDate = birth, .DOC = commencement, .Term = term};
         if (!claim.isEmpty()) {
-            status.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
+            now.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
             const bool owesNone = GetModeMonths(mode) && !isOwing.isNull() && !isOwing.toBool();
             const bool isPaid = mode != "P" && (owesNone || IsAfterLastPremium(payingTerm, mode, commencement, unpaid));
-            status.letter = plans::GetPolicyStatus(plan, {.Mode = mode,
-                                                          .Term = term,
-                                                          .PremiumPayingTerm = payingTerm,
-                                                          .DOC = commencement,
-                                                          .FUP = isPaid ? QDate() : unpaid,
-                                                          .HolderBirthDate = birth,
-                                                          .AsOnDate = day,
-                                                          .OwesSingle = isOwing.toBool()});
+            now.letter = plans::GetPolicyStatus(plan, {.Mode = mode,
+                                                       .Term = term,
+                                                       .PremiumPayingTerm = payingTerm,
+                                                       .DOC = commencement,
+                                                       .FUP = isPaid ? QDate() : unpaid,
+                                                       .HolderBirthDate = birth,
+                                                       .AsOnDate = day,
+                                                       .OwesSingle = isOwing.toBool()});
+        }
+        if (now.letter != "C" && now.letter != "S") now.endedOn = died;
+        if (now.letter != "C" && deaths.HaveAllDied()) now.paysUntil = deaths.Last();
+        if (storedTerm != 0) {
+            plans::TPolicyDetail life = status.terms;
+            life.Mode = mode, life.PremiumPayingTerm = payingTerm;
+            // A conversion may begin after the premiums that are still owed. Without them it never does.
+            if (!row.value(22).isNull() && !HasStoppedPaying(now.letter)) life.Term = row.value(22).toInt();
+            FindEnds(now, life, date(21));
         }
         take(status);
     }
 }
 
-// The policies whose stored letter is out of date, by the right one.
-std::map<QString, Keys> Outdated(Database& db, const QString& which, const Values& values)
-{
-    std::map<QString, Keys> policies;
-    ForEach(db, Today(), which, values, [&](const Status& s) {
-        if (s.letter != s.stored) policies[s.letter].insert(s.policy);
-    });
-    return policies;
-}
-
-void WriteLetters(Database& db, const std::map<QString, Keys>& policies)
-{
-    for (const auto& [letter, keys] : policies)
-        db.Run("update PolicyProposal set PolicyStatus = :letter where PolicyPropInternalNo in (:keys)", {{"letter", letter}, {"keys", List(keys)}});
-    if (!policies.empty()) db.Tell({"PolicyProposal.PolicyStatus"});
-}
-
+// Writes what is out of date. Most often that is the letter alone, of many policies on one day.
 void Renew(Database& db, const QString& which = "1 = 1", const Values& values = {})
 {
-    db.Transaction([&] { WriteLetters(db, Outdated(db, which, values)); });
+    db.Transaction([&] {
+        std::map<QString, Keys> letters;
+        std::vector<Status> days;
+        ForEach(db, Today(), which, values, [&](const Status& s) {
+            if (s.now == s.stored) return;
+            Kept renewed = s.stored;
+            renewed.letter = s.now.letter;
+            if (s.now.letter != s.stored.letter) letters[s.now.letter].insert(s.policy);
+            if (s.now != renewed) days.push_back(s);
+        });
+        for (const auto& [letter, keys] : letters)
+            db.Run("update PolicyProposal set PolicyStatus = :letter where PolicyPropInternalNo in (:keys)",
+                   {{"letter", letter}, {"keys", List(keys)}});
+        for (const auto& [policy, stored, now, terms] : days)
+            db.Run("update PolicyProposal set EndedOn = :ended, PaysUntil = :pays, MaturesOn = :matures, FundEndsOn = :fund "
+                   "where PolicyPropInternalNo = :policy",
+                   {{"ended", now.endedOn}, {"pays", now.paysUntil}, {"matures", now.maturesOn}, {"fund", now.fundEndsOn}, {"policy", policy}});
+        if (!letters.empty()) db.Tell({"PolicyProposal.PolicyStatus"});
+        if (!days.empty()) db.Tell({"PolicyProposal.EndedOn", "PolicyProposal.PaysUntil", "PolicyProposal.MaturesOn", "PolicyProposal.FundEndsOn"});
+    });
 }
 }
 
 QString GetStatus(Database& db, int policy, QDate date)
 {
     QString letter;
-    ForEach(db, date, "p.PolicyPropInternalNo = :policy", {{"policy", policy}}, [&](const Status& s) { letter = s.letter; });
+    ForEach(db, date, "p.PolicyPropInternalNo = :policy", {{"policy", policy}}, [&](const Status& s) { letter = s.now.letter; });
     return letter;
 }
 
@@ -118,9 +199,7 @@ QHash<int, plans::TPolicyDetail> ReadTermsOfLife(Database& db, const Keys& polic
 void SetStatus(Database& db, const Keys& policies)
 {
     db.Transaction([&] {
-        for (const Keys& some : InParts(policies, 5000)) {
-            WriteLetters(db, Outdated(db, "p.PolicyPropInternalNo in (:keys)", {{"keys", List(some)}}));
-        }
+        for (const Keys& some : InParts(policies, 5000)) Renew(db, "p.PolicyPropInternalNo in (:keys)", {{"keys", List(some)}});
     });
 }
 
@@ -129,16 +208,13 @@ void SetStatus(Database& db) { Renew(db); }
 void SetStatusSince(Database& db, QDate lastRun)
 {
     if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
-    // Time ends a term, a grace or an extended cover; it begins only the risk of a child. Older books have pure cover that counts as paid up,
-    // policies left to claim that have lapsed since the death, and couples' funds that count as claimed though the holder lives.
+    // Time ends a term, a grace or an extended cover; it begins only the risk of a child.
     // Asked as one case, the policies are read once and not for each index in turn.
     const std::vector<int> alwaysAsked = plans::PlansWhere(
         [](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk || plan.standing.yearsToPaidUp == plans::Standing::Never; });
     Renew(db,
-          "case when p.PolicyStatus in ('E', 'F') or (p.PolicyStatus = 'C' and p.PlanInternalNo = " + QString::number(planOfOwnSums) +
-              ") or (p.PolicyStatus in ('L', 'R', 'M') and " + deathHasEnded +
-              ") then true "
-              "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
+          "case when p.PolicyStatus in ('E', 'F') then true "
+          "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
           {{"today", Today()}, {"always", QVariantList(alwaysAsked.begin(), alwaysAsked.end())}});
 }
 

@@ -1,6 +1,5 @@
 #include "ledger/Waivers.h"
 #include "core/PaidPremiums.h"
-#include "core/People.h"
 #include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 
@@ -12,7 +11,8 @@ const QString insured =
         .arg(plans::premiumWaiver);
 
 // The rider names its own life once that has died. Who is insured himself leaves no premiums to be waived.
-const QString ofProposer = " as death on death.Died in (p.ProposerInternalNo, r.HolderInternalNo) and death.Died <> p.HolderInternalNo ";
+const QString deadProposer = "join Member as dead on dead.MemberInternalNo in (p.ProposerInternalNo, r.HolderInternalNo) "
+                             "and dead.MemberInternalNo <> p.HolderInternalNo and dead.DiedOn is not null ";
 }
 
 QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies)
@@ -31,34 +31,31 @@ QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies)
 std::map<int, Entry> ReadWaivers(Database& db, const Keys& policies)
 {
     std::map<int, Entry> waivers;
-    QSqlQuery found = db.Run("select p.PolicyPropInternalNo, min(death.DiedOn), begun.Date, "
+    QSqlQuery found = db.Run("select p.PolicyPropInternalNo, min(dead.DiedOn), begun.Date, "
                              "max(case when r.Term > 0 then r.Term else 100 end)" +
-                                 insured + "join InsuranceTransaction as begun on begun.TransactionInternalNo = p.PolicyPropInternalNo join " +
-                                 deaths + ofProposer +
-                                 "where p.PolicyPropInternalNo in (:policies) "
-                                 "group by p.PolicyPropInternalNo, begun.Date",
+                                 insured + "join InsuranceTransaction as begun on begun.TransactionInternalNo = p.PolicyPropInternalNo " +
+                                 deadProposer + "where p.PolicyPropInternalNo in (:policies) group by p.PolicyPropInternalNo, begun.Date",
                              {{"policies", List(policies)}});
     const auto date = [&](int column) { return Normal(Type::Date, found.value(column)).toDate(); };
     while (found.next()) waivers[found.value(0).toInt()] = {.waivedFrom = date(1), .waivedUntil = date(2).addYears(found.value(3).toInt())};
     return waivers;
 }
 
-Keys FollowDeaths(Database& db)
+Keys NameInsuredProposers(Database& db)
 {
-    RecordSet riders(
-        db,
-        "select r.*, p.HolderInternalNo as Child, p.ProposerInternalNo" + insured + "left join " + deaths +
-            " as death on death.Died = case when r.HolderInternalNo = p.HolderInternalNo then p.ProposerInternalNo else r.HolderInternalNo end "
-            "where (death.Died is null) <> (r.HolderInternalNo = p.HolderInternalNo)",
-        "PolicyProposalRider");
+    RecordSet riders(db,
+                     "select r.*, p.HolderInternalNo as Child, p.ProposerInternalNo" + insured +
+                         "left join Member as proposer on proposer.MemberInternalNo = case when r.HolderInternalNo = p.HolderInternalNo "
+                         "then p.ProposerInternalNo else r.HolderInternalNo end "
+                         "where (proposer.DiedOn is null) <> (r.HolderInternalNo = p.HolderInternalNo)",
+                     "PolicyProposalRider");
     riders.Open();
-    for (const Row& rider : riders.Rows())
+    Keys policies;
+    for (const Row& rider : riders.Rows()) {
         rider["HolderInternalNo"] = rider.Value(rider.Int("HolderInternalNo") == rider.Int("Child") ? "ProposerInternalNo" : "Child");
+        policies.insert(rider.Int("PolicyPropInternalNo"));
+    }
     Write(db, {&riders});
-
-    Keys policies = KeysOf(db.Run("select distinct p.PolicyPropInternalNo" + insured + "join " + deaths + ofProposer));
-    policies.merge(KeysOf(db.Run("select distinct p.PolicyPropInternalNo" + insured +
-                                 "join PremiumDue as u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and " + IsWaived("u"))));
     return policies;
 }
 

@@ -16,8 +16,7 @@ QHash<int, Waived> ReadWaived(Database& db, const QVariantList& policies);
 // What takes effect on the dues of these policies, by their keys.
 std::map<int, Entry> ReadWaivers(Database& db, const Keys& policies);
 
-// After a death was claimed, a claim corrected, or a rider entered: notes on whose life the rider was, since another proposer may follow, and returns
-// the policies that it may concern, which are those with this rider whose proposer has died, or had died until now.
-Keys FollowDeaths(Database& db);
+// Notes on whose life each rider was once that has died, since another proposer may follow. Returns the policies on which it has changed.
+Keys NameInsuredProposers(Database& db);
 
 }

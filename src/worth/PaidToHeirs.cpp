@@ -35,18 +35,14 @@ struct Spouse {
     QDate born;
 };
 
-// The one whom the death has widowed. None if nobody is known, or if that one has died, too.
-Spouse WidowedBy(int holder, QDate holderBorn)
+// The one whom the holder's death has widowed. None if nobody is known, or if that one has died, too.
+Spouse WidowedBy(int holder)
 {
-    RecordSet widowed(Db(), "select m.MemberInternalNo, " + BirthDateForAges("m") + " as BirthDate from Member as m where m.MemberInternalNo in " +
-                                SpousesOf("(:holder)") + " and m.MemberInternalNo not in " + peopleWhoDied);
+    RecordSet widowed(Db(), "select m.MemberInternalNo, " + BirthDateForAges("m") +
+                                " as BirthDate from Member as m where m.WidowOf = :holder and m.DiedOn is null");
     widowed.Open({{"holder", holder}});
-    Spouse spouse;    // A daughter-in-law may be a widow as well.
-    for (const Row& row : widowed.Rows())
-        if (const QDate own = row.Date("BirthDate");
-            !spouse.born.isValid() || std::abs(holderBorn.daysTo(own)) < std::abs(holderBorn.daysTo(spouse.born)))
-            spouse = {row.Int("MemberInternalNo"), own};
-    return spouse;
+    const Row spouse = widowed.Current();
+    return spouse ? Spouse{spouse.Int("MemberInternalNo"), spouse.Date("BirthDate")} : Spouse();
 }
 
 // Some pensions go on for the spouse. As those of a holder who lives, they are told up to the age of 100.
@@ -57,7 +53,7 @@ std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
     const int months = GetModeMonths(args.AnnuityMode);
     const QDate vesting = plan.GetVestingDate(args);
     if (share == 0 || !months || args.AsOnDate < vesting || VestsInCash(plan, args)) return instalments;
-    const QDate born = WidowedBy(args.HolderInternalNo, args.HolderBirthDate).born;
+    const QDate born = WidowedBy(args.HolderInternalNo).born;
     BenefitArgs then = args;
     for (int n = 1; born.isValid() && (then.AsOnDate = vesting.addMonths(n * months)) < born.addYears(100); ++n)
         if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, RoundAmount(Percent(InstalmentDue(plan, then), share))});
@@ -139,5 +135,5 @@ int PensionGoesOnFor(int policy)
     const Row row = stored->Current();
     const TDMPlan* plan = row ? FindPlan(row.Int("PlanInternalNo")) : nullptr;
     if (!plan || !plan->IsAnnuity() || ShareOfSpouse(row.Int("AnnuityOptionInternalNo")) == 0 || PaidToHeirs(row).empty()) return 0;
-    return WidowedBy(row.Int("HolderInternalNo"), row.Date("HolderBorn")).member;
+    return WidowedBy(row.Int("HolderInternalNo")).member;
 }

@@ -279,8 +279,7 @@ QString Worth::Columns()
         (select count(*) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as Riders,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
-        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, )" +
-           "case when coalesce(p.PolicyStatus, '') not in ('C', 'S') then " + deathEndedOn + " end as EndedOn";
+        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, p.EndedOn)";
 }
 
 QString Worth::Joins()

@@ -14,6 +14,7 @@
 #include "platform/system/Tr.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
+#include "support/Claims.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include <QTest>
@@ -636,13 +637,15 @@ TEST_P(Schedules, WhatAResetHasLeftAtTheGatewayStillFollowsTheBook)
         SetSetting("SMSHost24x7", server.Host());
         const qsizetype before = server.Delivered().size();
         db->Run("update Member set Name = 'Asha' where MemberInternalNo = 1");
-        Put(*db, "Maturity", {{"MaturityInternalNo", 6}, {"PolicyPropInternalNo", 5}, {"MaturityType", "DT"}});
+        PutClaim(*db, 60, 5, "DT", Today());
         for (int start = 0; start < 2; ++start) PostSchedules(*db, screens);
         EXPECT_EQ(server.Delivered().mid(before), QStringList{"919800000001 Hi Asha"}) << makesAgain;
         EXPECT_EQ(RowsOf(*db, "select Message from SMSQueue where SentOn is not null order by Message"), QStringList({"Hi Asha", "Hi M3"}));
         module->FormDelete();
         db->Run("update Member set Name = 'M1' where MemberInternalNo = 1");
         db->Run("delete from Maturity");
+        db->Run("delete from InsuranceTransaction where TransactionInternalNo = 60");
+        FollowClaims(*db);
     }
 }
 
@@ -1220,9 +1223,10 @@ TEST_P(ShippedSchedules, LeaveOutWhomNobodyShouldRemind)
     Put(db, "LoanInterestDue", {{"LoanInterestDueInternalNo", 900'001}, {"LoanInternalNo", lent}, {"DueDate", interest.addYears(-6)}});
     EXPECT_LT(listed(5, interest).size(), loans);
     Put(db, "PolicyProposal", {{"PolicyPropInternalNo", 900'001}, {"HolderInternalNo", member.Value("MemberInternalNo")}});
-    Put(db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", 900'001}, {"MaturityType", "DT"}});
+    PutClaim(db, 900'002, 900'001, "DT", Today());
     for (const char* death : {"DT", "AD", "ND"}) {
-        db.Run("update Maturity set MaturityType = :type where MaturityInternalNo = 900001", {{"type", death}});
+        db.Run("update Maturity set MaturityType = :type where MaturityInternalNo = 900002", {{"type", death}});
+        FollowClaims(db);
         EXPECT_EQ(listed(2, birthdays).size(), wishes - 1) << death;
     }
 

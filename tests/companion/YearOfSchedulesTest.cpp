@@ -7,6 +7,7 @@
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Claims.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
 #include <random>
@@ -205,8 +206,7 @@ protected:
             if (dead.size() > 3 || dead.contains(member)) break;
             Note(QString("%1 dies").arg(member));
             dead << member;
-            Put(*db, "Maturity", {{"MaturityInternalNo", 1000 + member}, {"PolicyPropInternalNo", member}, {"MaturityType", "DT"}});
-            db->Run("update PolicyProposal set PolicyStatus = 'C' where PolicyPropInternalNo = :member", {key[0]});
+            PutClaim(*db, 1000 + member, member, "DT", Today());
             break;
         case 4:
         case 5: {

@@ -7,6 +7,7 @@
 #include "presentations/family/CashFlow.h"
 #include "reports/commission/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "support/Claims.h"
 #include "support/Refusal.h"
 #include "transactions/deposits/OtherPremiumDeposit.h"
 
@@ -367,9 +368,7 @@ TEST_P(WhatIsOwed, TheNextPremiumIsNamedWhereThereIsOne)
                           db->Run("update PolicyProposal set JointHolderInternalNo = :wife where PolicyPropInternalNo = :policy",
                                   {{"wife", wife}, {"policy", policy}});
                           Put(*db, "Member", {{"MemberInternalNo", wife}, {"Name", "Wife"}});
-                          Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Date", day.addDays(-50)}, {"Type", "CLA"}});
-                          Put(*db, "Maturity",
-                              {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", fathers}, {"MaturityType", "DT"}, {"DiedInternalNo", wife}});
+                          PutClaim(*db, claim, fathers, "DT", day.addDays(-50), wife);
                       }});
     FormFiller screens;
     for (const StateOfPolicy& state : states) {

@@ -3,6 +3,7 @@
 #include "figures/Places.h"
 #include "ledger/Ledger.h"
 #include "plans/RiderNo.h"
+#include "support/Claims.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/deposits/PremiumDeposit.h"
 
@@ -79,8 +80,7 @@ protected:
             Put(Db(), "InsuranceTransaction", {{"TransactionInternalNo", own}, {"Date", firstDay}, {"Type", "POL"}});
             Put(Db(), "PolicyProposal",
                 {{"PolicyPropInternalNo", own}, {"PolicyNo", "Father's"}, {"HolderInternalNo", father}, {"PolicyStatus", "C"}});
-            Put(Db(), "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Date", AfterMonths(84).addDays(-9)}, {"Type", "CLA"}});
-            Put(Db(), "Maturity", {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}, {"DiedInternalNo", father}});
+            PutClaim(Db(), claim, own, "DT", AfterMonths(84).addDays(-9), father);
         }
         AddRider(policy);
         const Values of{{"policy", policy}, {"waiver", plans::premiumWaiver}, {"father", father}};
@@ -192,6 +192,7 @@ protected:
             for (const Sale& sale : sales)
                 if (const auto policy = Enter(state, sale)) policies.push_back(*policy);
         Db().Run("update Maturity set DiedInternalNo = 0");    // All are on one life, and the others aren't those of a dead man.
+        ledger::FollowDeaths(Db());
         for (const PolicyInState& policy : policies) {
             const ClockAt then(policy.today);
             ledger::SetStatus(Db(), {policy.key});

@@ -14,6 +14,7 @@
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
 #include "support/Answers.h"
+#include "support/Claims.h"
 #include "support/Refusal.h"
 #include "transactions/loans/Loans.h"
 
@@ -197,7 +198,7 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     EXPECT_EQ(shown({{"ExcludeOthers", true}}), "1349");
     EXPECT_EQ(shown({{"ExcludeECS", true}}), "1249");
     EXPECT_EQ(shown({{"ExcludeOtherPolicy", true}}), "1234");
-    Put(*db, "Maturity", {{"MaturityInternalNo", 8}, {"PolicyPropInternalNo", 1}, {"MaturityType", "DT"}});
+    PutClaim(*db, 8, 1, "DT", QDate(2024, 6, 1));
     EXPECT_EQ(shown({}), "") << "They were his.";
     db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = 2 where PolicyPropInternalNo = 3");
     Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 4}, {"PolicyProposalHolderInternalNo", 1}, {"HolderInternalNo", 2}});
@@ -387,7 +388,7 @@ TEST_P(HomeRows, Wishes)
     db->Run("update Member set ActualBirthDate = :date where MemberInternalNo = 1", {{"date", QDate(1990, 12, 1)}});
     AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 5}});
     AddPolicy({2009, 6, 20}, "Y", 25, 1'000, {2020, 6, 20}, {{"PlanInternalNo", 75}});    // paid-up: its benefit is 0
-    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 1}, {"MaturityType", "DT"}});
+    PutClaim(*db, 60, 1, "DT", QDate(2024, 6, 1));
     Put(*db, "Member", {{"MemberInternalNo", 6}, {"Name", "Prospect"}});
     Put(*db, "ProspectiveClient",
         {{"ProspectiveClientInternalNo", 6}, {"AddressInternalNo", 4}, {"WeddingAnniversary", QDate(2020, 6, 11)}, {"Cellular", "77"}});
@@ -421,8 +422,7 @@ TEST_P(HomeRows, OfTwoCouplesWithOneWeddingDayTheWidowAloneIsNotWished)
     for (int i = 0; i < 4; ++i) AddClient(11 + i, names[i], {2010, 6, 10});
     const int his = AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 11}, {"Nominee", "Asha"}});
     AddPolicy({2014, 3, 15}, "Y", 20, 12'000, {2025, 3, 15}, {{"HolderInternalNo", 13}, {"Nominee", "Rekha"}});
-    AddDocument(60, {2024, 1, 1}, "MAT");
-    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", his}, {"MaturityType", "DT"}});
+    PutClaim(*db, 60, his, "DT", QDate(2024, 1, 1));
     EXPECT_EQ(Rows(*db, WishingList(), {"MemberName"}, {{"Wishing", 0}}), QStringList({"Ravi", "Rekha", "Sunita"}));
 }
 
@@ -626,8 +626,7 @@ TEST_P(HomeRows, OfACouplesPolicyTheWidowGetsTheMaturity)
     AddPolicy({2004, 1, 1}, "Y", 15, 1'000, {2019, 1, 1}, {{"PolicyStatus", "C"}});
     const auto shown = [&] { return Rows(*db, ClaimList(), {"PolicyNo"}).join(""); };
     EXPECT_EQ(shown(), "123");
-    AddDocument(60, {2018, 7, 1}, "CLA");
-    Put(*db, "Maturity", {{"MaturityInternalNo", 60}, {"PolicyPropInternalNo", 4}, {"MaturityType", "DT"}});
+    PutClaim(*db, 60, 4, "DT", QDate(2018, 7, 1));
     EXPECT_EQ(shown(), "23");
 }
 

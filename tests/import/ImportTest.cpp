@@ -11,6 +11,7 @@
 #include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
 #include "support/Cells.h"
+#include "support/Claims.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include "transactions/claims/Claims.h"
@@ -439,8 +440,7 @@ TEST_P(Imports, WaivedPremiumsAreNoBouncedCheque)
     const int childs = db->Int("select PolicyPropInternalNo from PolicyProposal"), father = 900, own = 901, claim = 902;
     Put(*db, "Member", {{"MemberInternalNo", father}, {"Name", "Father"}, {"PrintName", "Father"}});
     Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", own}, {"PolicyNo", "8"}, {"HolderInternalNo", father}});
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Date", QDate(2026, 12, 1)}, {"Type", "CLA"}});
-    Put(*db, "Maturity", {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}});
+    PutClaim(*db, claim, own, "DT", QDate(2026, 12, 1));
     Put(*db, "PolicyProposalRider",
         {{"PolicyPropInternalNo", childs}, {"PolicyProposalRiderInternalNo", 1}, {"RiderInternalNo", 2}, {"HolderInternalNo", client}, {"Term", 10}});
     db->Run("update PolicyProposal set ProposerInternalNo = 900 where PolicyNo = '7'");

@@ -46,19 +46,13 @@ TEST_P(Status, TheDailyRunMissesNoChange)
     EXPECT_EQ(letters, "IIFI ILFI ELFI RLMI RLMR RLMI IIFI ");
 }
 
-TEST_P(Status, TheDailyRunPutsOlderBooksRight)
+// An older book may count such a policy as paid up for less.
+TEST_P(Status, OfPureCoverNothingIsLeftToBePaidUp)
 {
     const int cover = Policy("Y", D("10.6.2015"), 20, 5'000, D("10.6.2020"), {{"PlanInternalNo", 822}});
-    db->Run("update PolicyProposal set PolicyStatus = 'R'");    // Nothing is left of it to be paid up.
+    db->Run("update PolicyProposal set PolicyStatus = 'R'");
     ledger::SetStatusSince(*db, D("9.6.2024"));
     EXPECT_EQ(Letter(cover), "L");
-
-    Put(*db, "Member", {{"MemberInternalNo", 2}, {"Name", "Bela"}, {"BirthDate", D("1.1.1985")}});
-    const int couples = Policy("Y", D("10.6.2010"), 20, 10'000, D("10.6.2025"), {{"PlanInternalNo", 197}});
-    Enter("Maturity", "CLA", D("1.6.2024"), {{"PolicyPropInternalNo", couples}, {"MaturityType", "DT"}, {"DiedInternalNo", 2}});
-    db->Run("update PolicyProposal set PolicyStatus = 'C'");    // He lives, and pays on.
-    ledger::SetStatusSince(*db, D("9.6.2024"));
-    EXPECT_EQ(Letter(couples), "I");
 }
 
 TEST_P(Status, TheEarliestClosingClaimDecides)

@@ -14,6 +14,7 @@
 #include "programs/MainScreens.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
+#include "support/Claims.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
 #include "support/Texts.h"
@@ -461,11 +462,8 @@ TEST_P(SmsButtons, NobodyIsThankedForAChequeThatCameBackOrWrittenToAfterHisDeath
             chosen.push_back(row);
     const auto& [paid, returned, died] = std::tie(chosen.at(0), chosen.at(1), chosen.at(2));
     returned["BounceDate"] = day;
-    Put(db, "Maturity",
-        {{"MaturityInternalNo", 900'001},
-         {"PolicyPropInternalNo", db.Value("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", died.Value("PolicyNo")}})},
-         {"MaturityType", "DT"},
-         {"DiedInternalNo", died.Value("MemberInternalNo")}});
+    PutClaim(db, 900'001, db.Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", died.Value("PolicyNo")}}), "DT", day,
+             died.Value("MemberInternalNo"));
     for (const Row& row : chosen) row["Delete"] = true;
 
     struct : Answers {

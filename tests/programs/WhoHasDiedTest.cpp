@@ -14,6 +14,7 @@
 #include "reports/clients/Reports.h"
 #include "reports/premiums/Reports.h"
 #include "support/Cells.h"
+#include "support/Claims.h"
 #include "support/Keys.h"
 #include "support/Refusal.h"
 #include <QTextDocument>
@@ -34,11 +35,13 @@ protected:
         wife = couple.value(1).toInt();
         policy = couple.value(2).toInt();
     }
-    ~WhoHasDied() override { db.Run("delete from Maturity where MaturityInternalNo = 900001"); }
-    void Dies(const QVariant& who)
+    ~WhoHasDied() override
     {
-        Put(db, "Maturity", {{"MaturityInternalNo", 900'001}, {"PolicyPropInternalNo", policy}, {"MaturityType", "DT"}, {"DiedInternalNo", who}});
+        db.Run("delete from Maturity where MaturityInternalNo = 900001");
+        db.Run("delete from InsuranceTransaction where TransactionInternalNo = 900001");
+        FollowClaims(db);
     }
+    void Dies(const QVariant& who) { PutClaim(db, 900'001, policy, "DT", day, who); }
     QString NameOf(int member) { return db.Value("select Name from Member where MemberInternalNo = :key", {{"key", member}}).toString(); }
 
     // "HW" where both of them are on a list, "W" where only the wife is.

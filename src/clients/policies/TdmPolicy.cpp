@@ -11,9 +11,8 @@
 TdmPolicy::TdmPolicy(int key, int exceptDeposit)
 {
     const Values of{{"policy", key}};
-    RecordSet policies(Db(), "select p.*, " + nextPremium + " as NextPremium, " + plans::TermAtEnd() + " as TermAtEnd, " + plans::HasReturn() +
-                                 ", t.Date as DOC, c.IsServiceTaxApplicable, case when coalesce(p.PolicyStatus, '') <> 'C' then " + deathEndedOn +
-                                 " end as EndedOn from PolicyProposal p "
+    RecordSet policies(Db(), "select p.*, " + nextPremium + " as NextPremium, " + plans::HasReturn() +
+                                 ", t.Date as DOC, c.IsServiceTaxApplicable from PolicyProposal p "
                                  "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                                  "left join Client c on c.MemberInternalNo = p.HolderInternalNo where p.PolicyPropInternalNo = :policy"),
         riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy"),
@@ -27,7 +26,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     PolicyPropInternalNo = key;
     BranchInternalNo = p.Int("BranchInternalNo");
     PolicyNo = p.Text("PolicyNo");
-    TermAtEnd = p.Int("TermAtEnd");
+    MaturesOn = p.Has("MaturesOn") ? p.Date("MaturesOn") : p.Date("FundEndsOn");
     ECS = p.Bit("ECS");
     EndedOn = p.Date("EndedOn");
     Status = p.Text("PolicyStatus");
@@ -53,9 +52,9 @@ QString TdmPolicy::GetCurrentStatus() const { return ledger::GetStatus(Db(), Pol
 
 QDate TdmPolicy::GetMaturityDate() const
 {
-    if (const auto locked = plan ? plans::FindLockedFund(*plan, *this, Status) : std::nullopt) return locked->paidOn;
+    if (MaturesOn.isValid()) return MaturesOn;
     const int age = plan ? plan->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC);
-    return DOC.addYears(TermAtEnd > 0 ? TermAtEnd : 100 - age);
+    return DOC.addYears(100 - age);
 }
 
 int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const

@@ -99,7 +99,7 @@ OpenPremiums::OpenPremiums(const QVariantList& policies, QDate upTo) : payers(po
     if (policies.isEmpty()) return;
     unpaid = plans::ReadUnpaidPolicies(policies, upTo);
     QSqlQuery ended =
-        Db().Run("select p.PolicyPropInternalNo from PolicyProposal as p where p.PolicyPropInternalNo in (:policies) and " + isLeftToClaim,
+        Db().Run("select p.PolicyPropInternalNo from PolicyProposal as p where p.PolicyPropInternalNo in (:policies) and p.EndedOn is not null",
                  {{"policies", policies}});
     while (ended.next()) unpaid.remove(ended.value(0).toInt());    // Nobody is asked for premiums on them.
 }
@@ -248,8 +248,8 @@ bool AddMaturityAmount(NamedValues& row)
     const Figure amount = Worth::OnPayday(policy, row.Date("MaturityDate")).Payout();
     amount.LacksRates() ? row.Set("MaturityAmount", notAvailable) : row.SetAmount("MaturityAmount", *amount);
     QSqlQuery found = Db().Run("select p.PlanInternalNo, p.PolicyStatus, p.AnnuityMode from PolicyProposal as p join InsuranceTransaction as t on "
-                               "t.TransactionInternalNo = p.PolicyPropInternalNo where p.PolicyPropInternalNo = :policy and not" +
-                                   plans::VestsEarly(),
+                               "t.TransactionInternalNo = p.PolicyPropInternalNo where p.PolicyPropInternalNo = :policy and "
+                               "(p.MaturesOn is not null or p.FundEndsOn is null)",
                                {{"policy", policy}});
     if (!found.next()) return false;
     row.Set("IsPension", amount.isPension);

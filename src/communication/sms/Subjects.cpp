@@ -111,18 +111,18 @@ void Book::ReadPolicies(std::vector<Subject>& subjects)
 
 void Book::ReadDues(QDate upTo)
 {
-    RecordSet dues(Db(), "select 'P' as Kind, p.PolicyPropInternalNo, d.DueDate, d.PremiumAmount as Amount from PolicyProposal as p "
-                         "join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                         "join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo where p.PolicyPropInternalNo in (:policies) "
-                         "and d.DueDate <= :upTo and d.PremiumAmount > coalesce(d.AdjustAmount, 0) and " +
-                             plans::OwesPremiums() + "and not " + isLeftToClaim +
-                             " union all select 'L', p.PolicyPropInternalNo, d.DueDate, d.Amount from PolicyProposal as p "
-                             "join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                             "join LoanInterestDue as d on d.LoanInternalNo = l.LoanInternalNo where p.PolicyPropInternalNo in (:policies) "
-                             "and d.DueDate <= :upTo and p.PolicyStatus not in ('C', 'S') and d.InterestPaymentInternalNo is null and not " +
-                             isLeftToClaim +
-                             " union all select 'P', OtherPolicyInternalNo, DueDate, Premium from OtherPolicyPremium "
-                             "where OtherPolicyInternalNo in (:policies) and DueDate <= :upTo and OtherPremiumDepositInternalNo is null");
+    RecordSet dues(Db(),
+                   "select 'P' as Kind, p.PolicyPropInternalNo, d.DueDate, d.PremiumAmount as Amount from PolicyProposal as p "
+                   "join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                   "join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo where p.PolicyPropInternalNo in (:policies) "
+                   "and d.DueDate <= :upTo and d.PremiumAmount > coalesce(d.AdjustAmount, 0) and " +
+                       plans::OwesPremiums() +
+                       " union all select 'L', p.PolicyPropInternalNo, d.DueDate, d.Amount from PolicyProposal as p "
+                       "join Loan as l on l.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                       "join LoanInterestDue as d on d.LoanInternalNo = l.LoanInternalNo where p.PolicyPropInternalNo in (:policies) "
+                       "and d.DueDate <= :upTo and p.PolicyStatus not in ('C', 'S') and d.InterestPaymentInternalNo is null and p.EndedOn is null "
+                       "union all select 'P', OtherPolicyInternalNo, DueDate, Premium from OtherPolicyPremium "
+                       "where OtherPolicyInternalNo in (:policies) and DueDate <= :upTo and OtherPremiumDepositInternalNo is null");
     QVariantList keys;
     for (const int key : policies.keys()) keys << key;
     dues.Open({{"policies", keys}, {"upTo", upTo}, {"today", Today()}});

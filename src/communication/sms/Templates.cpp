@@ -122,8 +122,8 @@ Payers::Payers(Database& db)
     RecordSet lives(db, "select p.PolicyPropInternalNo, m.MemberInternalNo, m.Name, " + MobileOfMember() +
                             " as MobileNo from PolicyProposal as p join PolicyProposalHolder as life on life.PolicyPropInternalNo = "
                             "p.PolicyPropInternalNo join Member as m on m.MemberInternalNo = life.HolderInternalNo" +
-                            JoinAddresses("m") + "where p.HolderInternalNo in " + peopleWhoDied + " and not " + deathHasEnded +
-                            " and m.MemberInternalNo not in " + peopleWhoDied + " order by case life.Relationship when 'S' then 0 else 1 end, " +
+                            JoinAddresses("m") + "where p.HolderInternalNo in " + peopleWhoDied +
+                            " and p.EndedOn is null and m.DiedOn is null order by case life.Relationship when 'S' then 0 else 1 end, " +
                             BirthDateForAges("m") + " nulls last, m.MemberInternalNo");
     lives.Open();
     for (const Row& life : lives.Rows())

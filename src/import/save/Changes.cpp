@@ -3,11 +3,11 @@
 #include "core/Modes.h"
 #include "import/analysis/Likeness.h"
 #include "import/save/Steps.h"
+#include "ledger/Deaths.h"
 #include "ledger/Earnings.h"
 #include "ledger/Records.h"
 #include "ledger/Schedule.h"
 #include "ledger/TermsHeld.h"
-#include "ledger/Waivers.h"
 #include "plans/RiderTerms.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -293,7 +293,6 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     save(WithConversionsTakenBack(book.changes));
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
-    if (std::ranges::any_of(book.changes, &PolicyChange::Ends)) ledger::SetStatus(Db());    // Also that of the other policies of who has died.
 
     // Back before a conversion a policy has the terms of then, and takes those of the file once more. By these the file's date may lie inside a
     // deposit for a longer time, which bounces as well.

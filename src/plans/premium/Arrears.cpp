@@ -70,9 +70,11 @@ Arrears Arrears::Since(const Arrears& before) const
     return rest;
 }
 
-QString OwesPremiums(const QString& firstUnpaid)
+QString OwesPremiums(const QString& firstUnpaid) { return CanBePaid(firstUnpaid) + "and p.EndedOn is null "; }
+
+QString CanBePaid(const QString& firstUnpaid)
 {
-    return IsRunning() + "and coalesce(" + FundEnd() + " > :today, true) " +
+    return IsRunning() + "and coalesce(p.FundEndsOn > :today, true) " +
            QString("and %1 > AddMonths(:today, %2) ").arg(firstUnpaid).arg(-12 * yearsToRevive);
 }
 

@@ -54,6 +54,8 @@ QHash<int, UnpaidPolicy> ReadUnpaidPolicies(const QVariantList& keys, QDate upTo
 std::vector<Flow> EqualDues(const TPolicyDetail& policy, int count);
 // The part of a query's condition that leaves out policies on which nothing is owed today. It needs the policy p, its header t and :today.
 QString OwesPremiums(const QString& firstUnpaid = "p.LastUnPaidPremium");
+// The same without those that a death has ended: what had fallen due before it could still have been paid today.
+QString CanBePaid(const QString& firstUnpaid);
 
 // What each of these unpaid premiums adds to the late fee, if they are paid on AsOnDate. The first one is that of the FUP.
 std::vector<Money> CalcLateFees(const TDMPlan& plan, const TPolicyDetail& policy, const std::vector<Flow>& dues);

@@ -67,17 +67,9 @@ std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetai
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
 // Some pensions stay in force without premiums, while their fund lasts. Of one that has had none for half a year nobody expects any more.
 bool RestsUnpaid(const TPolicyDetail& policy, const QString& status);
-// For a query on the policy p: its term once the premiums are paid that it still owes. A conversion may begin after them, and the policy's own row
-// has the terms of the first one.
-QString TermAtEnd();
-// For such a query with its header t: the day on which it matures, null without a term.
-QString MaturityDate();
 
 // From this day on the premiums that have stopped can't be paid any more: the fund was paid out, or has bought an annuity. None: it goes on.
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy);
-QString FundEnd();    // The same for such a query.
-// For such a query: whether a fund whose premiums have stopped buys an annuity, so that nothing matures at the end of the term.
-QString VestsEarly();
 
 // Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);

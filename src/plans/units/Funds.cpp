@@ -275,58 +275,10 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     return true;
 }
 
-namespace {
-bool PaysOutEarly(const PlanTraits& plan) { return plan.unit.lockInYears > 0; }
-bool LocksFunds(const PlanTraits& plan) { return PaysOutEarly(plan) && !plan.switches.FVestingByAge; }
-
-QString Numbers(const std::vector<int>& plans)
-{
-    QStringList numbers;
-    for (const int plan : plans) numbers << QString::number(plan);
-    return numbers.join(", ");
-}
-
-QString Later(const QString& day, const QString& other) { return "case when " + day + " < " + other + " then " + other + " else " + day + " end"; }
-
-// GetLockInEndDate for a query with the first unpaid premium as d.Unpaid. Null: the plan doesn't discontinue the policy. February may have cut a due
-// by up to three days.
-QString EndOfLockIn(const Unit& rule)
-{
-    QString discontinued = "case";
-    for (const auto& [when, grace] : rule.discontinued) {
-        const QString end = QString("AddMonths(d.Unpaid, %1)").arg(grace.months), least = QString("AddDays(d.Unpaid, %1)").arg(grace.leastDays);
-        const int months = 12 * (std::min(when.yearsPaid.to, 99) + 1);
-        discontinued +=
-            QString(" when %1AddDays(d.Unpaid, 3) < AddMonths(t.Date, %2) then ").arg(when.modes == E ? "p.Mode = 'E' and " : "").arg(months) +
-            QString("AddDays(%1, %2)").arg(grace.leastDays ? Later(end, least) : end).arg(grace.days);
-    }
-    return Later(discontinued + " end", QString("AddMonths(t.Date, %1)").arg(12 * rule.lockInYears));
-}
-
-// The same for all plans. Null as well once all premiums are paid.
-QString EndOfLockIn()
-{
-    static const QString ends = [] {
-        std::map<QString, std::vector<int>> plans;
-        for (const int plan : PlansWhere(PaysOutEarly)) plans[EndOfLockIn(FindPlan(plan)->traits.unit)].push_back(plan);
-        QString lines;
-        for (const auto& [end, same] : plans) lines += " when p.PlanInternalNo in (" + Numbers(same) + ") then " + end;
-        return "(select case" + lines + " end from " + FirstUnpaid() + " as d)";
-    }();
-    return ends;
-}
-
-// FindLockedFund for a query.
-QString IsPaidOutEarly()
-{
-    static const QString locking = Numbers(PlansWhere(LocksFunds));
-    return "(p.PolicyStatus not in ('I', 'C') and p.PlanInternalNo in (" + locking + ") and " + EndOfLockIn() + " < AddMonths(t.Date, 12 * p.Term))";
-}
-}
-
 std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
 {
-    if (!LocksFunds(plan.traits) || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
+    const bool paysOut = plan.traits.unit.lockInYears > 0 && !plan.traits.switches.FVestingByAge;
+    if (!paysOut || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
     BenefitArgs args{policy, {}};
     const QDate end = policy.DOC.addYears(policy.Term), paidOn = plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
     if (!paidOn.isValid()) return {};
@@ -345,32 +297,12 @@ bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
     return mayRest && policy.FUP.isValid() && policy.FUP.addMonths(6) <= Today();
 }
 
-QString TermAtEnd()
-{
-    return "(case when p.PolicyStatus in ('L', 'R', 'E') then p.Term else coalesce((select c.Term from Conversion as c "
-           "where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.Term is not null order by c.ConversionInternalNo desc limit 1), p.Term) end)";
-}
-
-QString MaturityDate()
-{
-    return "(case when " + IsPaidOutEarly() + " then " + EndOfLockIn() + " when p.Term <> 0 then AddMonths(t.Date, 12 * " + TermAtEnd() + ") end)";
-}
-
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     if (const auto locked = FindLockedFund(plan, policy)) return locked->paidOn;
     const bool buysAnnuity = plan.traits.switches.FVestingByAge && policy.Mode != "P" && policy.FUP.isValid();
     return buysAnnuity ? plan.GetLockInEndDate({policy, {}}, policy.FUP.addYears(1)) : QDate();    // It is discontinued by then.
 }
-
-QString VestsEarly()
-{
-    static const QString vesting = Numbers(PlansWhere([](const PlanTraits& plan) { return plan.switches.FVestingByAge; }));
-    return " (p.PlanInternalNo in (" + vesting + ") and p.PolicyStatus not in ('I', 'C') and coalesce(" + FirstUnpaid() +
-           " < AddMonths(t.Date, 12 * p.Term - 2), false)) ";
-}
-
-QString FundEnd() { return "(case when " + IsPaidOutEarly() + " or" + VestsEarly() + "then " + EndOfLockIn() + " end)"; }
 
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
 {

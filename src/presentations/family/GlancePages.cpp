@@ -197,8 +197,8 @@ GlancePage Premiums()
                           join InsurancePlan as i on i.PlanInternalNo = p.PlanInternalNo
                           left join Agency as g on g.AgencyInternalNo = p.AgencyInternalNo)" +
                              JoinBranch("p", "g") + R"(where d.DueDate <= :inAYear and not )" + IsWaived("d") +
-                             " and (d.AdjustAmount >= d.PremiumAmount or (" + plans::OwesPremiums() + "and not " + isLeftToClaim + ")) and " +
-                             selection.Condition() + " order by d.DueDate desc, h.Name, p.PolicyNo";
+                             " and (d.AdjustAmount >= d.PremiumAmount or (" + plans::OwesPremiums() + ")) and " + selection.Condition() +
+                             " order by d.DueDate desc, h.Name, p.PolicyNo";
                   });
 }
 

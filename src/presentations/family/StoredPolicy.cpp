@@ -18,8 +18,7 @@ namespace {
 
 // Who has died pays no tax any more, though a policy names him.
 const QString taxBenefitTo = "case when p.TaxBenefitTo in (select late.Name from Member as late where late.FamilyInternalNo = h.FamilyInternalNo "
-                             "and late.MemberInternalNo in " +
-                             peopleWhoDied + ") then null else p.TaxBenefitTo end as TaxBenefitTo";
+                             "and late.DiedOn is not null) then null else p.TaxBenefitTo end as TaxBenefitTo";
 
 QString PolicySql()
 {
@@ -131,14 +130,14 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);
     ForRowsOf(policies,
-              "select p.PolicyPropInternalNo, death.Died, death.DiedOn as Date, " + leavesSpouse + " as LeavesSpouse from PolicyProposal as p join " +
-                  deaths + " as death on death.Died in (p.HolderInternalNo, " + secondLife + ") where p.PolicyPropInternalNo in (:policies) and " +
-                  isLeftToClaim + " order by death.DiedOn desc",
+              "select p.PolicyPropInternalNo, p.EndedOn, p.PaysUntil, late.MemberInternalNo from PolicyProposal as p join Member as late "
+              "on late.MemberInternalNo in (p.HolderInternalNo, p.JointHolderInternalNo) and late.DiedOn is not null "
+              "where p.PolicyPropInternalNo in (:policies) and p.EndedOn is not null",
               [](StoredPolicy& policy, Row death) {
                   if (policy.settled) return;
-                  policy.dead.insert(death.Int("Died"));
-                  policy.waived = {death.Date("Date"), QDate(9999, 1, 1)};    // Of two, the first one has ended it.
-                  if (!death.Bit("LeavesSpouse") && !policy.died.isValid()) policy.died = death.Date("Date");
+                  policy.dead.insert(death.Int("MemberInternalNo"));
+                  policy.waived = {death.Date("EndedOn"), QDate(9999, 1, 1)};
+                  policy.died = death.Date("PaysUntil");
               });
     return policies;
 }

@@ -43,7 +43,7 @@ QString PoliciesSql()
 {
     return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSums(riderRuns) + R"(,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
-           FromPolicy() + "where p.HolderInternalNo in (:members) and coalesce(" + plans::MaturityDate() + R"( >= :today, true)
+           FromPolicy() + R"(where p.HolderInternalNo in (:members) and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) >= :today, true)
         and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where )" +
            ClosesPolicy("Maturity") + ')' + OrderOf({}, "t.Date");
 }

@@ -47,14 +47,13 @@ Instalments::Instalments(const std::vector<Row>& policies, QDate first, QDate la
     };
     // A policy that has ended was asked for premiums until then. Of others nothing is asked once what lies open can't be paid any more.
     const QString hasEnded = "p.PolicyStatus in ('M', 'C', 'S')", unpaid = "p.LastUnPaidPremium";
-    QSqlQuery over = Db().Run("select PolicyPropInternalNo, case when " + hasEnded + " then " + plans::FundEnd() + " else " + unpaid +
+    QSqlQuery over = Db().Run("select PolicyPropInternalNo, case when " + hasEnded + " then p.FundEndsOn else " + unpaid +
                                   " end from PolicyProposal as p join InsuranceTransaction as t on TransactionInternalNo = PolicyPropInternalNo" +
-                                  ofThese + "and case when " + hasEnded + " then " + plans::FundEnd() + " <= :today else " + unpaid +
-                                  " is not null and not (" + plans::OwesPremiums(unpaid) + ") end",
+                                  ofThese + "and case when " + hasEnded + " then p.FundEndsOn <= :today else " + unpaid + " is not null and not (" +
+                                  plans::CanBePaid(unpaid) + ") end",
                               {keys, {"today", Today()}});
     end(over);
-    // Of all policies: they are few, and SQLite would hold each death against each of these.
-    QSqlQuery death = Db().Run("select p.PolicyPropInternalNo, " + deathEndedOn + " from PolicyProposal as p where " + isLeftToClaim);
+    QSqlQuery death = Db().Run("select PolicyPropInternalNo, EndedOn from PolicyProposal" + ofThese + "and EndedOn is not null", {keys});
     end(death);
     QSqlQuery claim = Db().Run("select PolicyPropInternalNo, min(Date) from Maturity join InsuranceTransaction on TransactionInternalNo = "
                                "MaturityInternalNo" +

@@ -35,7 +35,7 @@ Query& Query::TickedPolicies() { return TickedInAnyMode().In("p.Mode", "modes");
 
 Query& Query::TickedInAnyMode() { return In("p.AgencyInternalNo", "agencies").In("p.PolicyStatus", "statuses"); }
 
-Query& Query::OfTheLiving() { return Where("p.HolderInternalNo not in " + peopleWhoDied); }
+Query& Query::OfTheLiving() { return Where("h.DiedOn is null"); }
 
 std::vector<Row> Query::Rows(QString sql, const Values& bound)
 {

@@ -17,7 +17,7 @@ Entity IntimationSettings(const QString& name, const QString& dates, const Field
 void LeaveOutTheDead(Query& query, bool toFamily, const QString& day)
 {
     if (!toFamily) return void(query.OfTheLiving());
-    query.Where('(' + familyAddressee + " is not null or f.FamilyInternalNo is null and p.HolderInternalNo not in " + peopleWhoDied + ')');
+    query.Where('(' + familyAddressee + " is not null or f.FamilyInternalNo is null and h.DiedOn is null)");
     query.Where(FallsDueInLife(day));
 }
 

@@ -61,9 +61,9 @@ std::vector<MaturityRow> Maturing(Query& query, const QString& order)
         "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
         running + "))";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    const std::vector<Row> policies = query.Rows("select " + plans::MaturityDate() + " as MaturityDate, (select sum(n.Interest)" + running +
-                                                 ") as Interest, " + repaid + " as Principal, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
-                                                 PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order);
+    const std::vector<Row> policies =
+        query.Rows("select p.MaturesOn as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid + " as Principal, " +
+                   PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order);
     const auto terms = ledger::ReadTerms(Db(), KeysOf(policies, "PolicyPropInternalNo"));
     return Worked(policies, [&](Row policy) { return AtMaturity(policy, *terms.constFind(policy.Int("PolicyPropInternalNo"))); });
 }
@@ -73,16 +73,14 @@ const Column<Row> maturesOn{"Maturity Date", Of("MaturityDate")};
 Report Register(Row settings)
 {
     const bool byMaturity = settings.Text("kind") == "M";
-    const QString day = byMaturity ? plans::MaturityDate() : lastPremiumDate;
+    const QString day = byMaturity ? "p.MaturesOn" : lastPremiumDate;
     Query query(settings);
     query.Between(day)
         .Where(FallsDueInLife(day))
         .Where("(coalesce(p.PolicyStatus, '') not in ('S', 'C')" + (byMaturity ? " or" + ledger::MaturesForHeirs() : QString()) + ')');
-    if (byMaturity)
-        query.Where("not" + plans::VestsEarly());
-    else    // Once its fund is paid out, a policy has no last premium to come.
-        query.Where("coalesce(" + plans::FundEnd() + " > :today, true)", {{"today", Today()}});
-    std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, plans::MaturityDate() + " nulls first"));
+    // Once its fund is paid out, a policy has no last premium to come.
+    if (!byMaturity) query.Where("coalesce(p.FundEndsOn > :today, true)", {{"today", Today()}});
+    std::vector<MaturityRow> rows = Maturing(query, OrderOf({}, "p.MaturesOn nulls first"));
     std::erase_if(rows, PaysHeirsNothing);
 
     const Column<Row> counted{.caption = "PolicyNo", .value = Of("PolicyNo"), .sum = Add::EachRow, .adds = [](Row) { return 1; }, .unit = "Policies"};
@@ -112,11 +110,10 @@ Report Letters(Row settings)
 {
     const bool byFamily = settings.Text("order") == "F";
     Query query(settings);
-    query.Between(plans::MaturityDate())
+    query.Between("p.MaturesOn")
         .Where("(p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where " + ClosesPolicy("Maturity") + ") or" +
-               ledger::MaturesForHeirs() + ')')
-        .Where("not" + plans::VestsEarly());
-    LeaveOutTheDead(query, byFamily, plans::MaturityDate());
+               ledger::MaturesForHeirs() + ')');
+    LeaveOutTheDead(query, byFamily, "p.MaturesOn");
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};

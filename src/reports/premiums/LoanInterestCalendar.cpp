@@ -27,9 +27,8 @@ Report Make(const Calendar& calendar)
     query.Where("d.DueDate between :from and :to", {{"from", calendar.from}, {"to", calendar.to}});
     // A loan that a surrender, a death or the end of a discontinued fund has settled bears no interest any more. With the maturity its last
     // instalment falls due.
-    query.Where("(d.InterestPaymentInternalNo is not null or (coalesce(" + plans::FundEnd() + " >= d.DueDate, true) and not (" + isLeftToClaim +
-                " and coalesce(" + deathEndedOn +
-                " < d.DueDate, false)) and not exists (select 1 from Maturity as x join InsuranceTransaction as xt "
+    query.Where("(d.InterestPaymentInternalNo is not null or (coalesce(p.FundEndsOn >= d.DueDate, true) "
+                "and coalesce(p.EndedOn >= d.DueDate, true) and not exists (select 1 from Maturity as x join InsuranceTransaction as xt "
                 "on xt.TransactionInternalNo = x.MaturityInternalNo where x.PolicyPropInternalNo = n.PolicyPropInternalNo "
                 "and x.MaturityType <> 'MA' and " +
                 ClosesPolicy("x") + " and xt.Date <= d.DueDate)))");

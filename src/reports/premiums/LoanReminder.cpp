@@ -73,7 +73,7 @@ Report Make(Row settings)
     Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes");
     query.In(StatusOfLoan(settings, "u.LoanDate"), "statuses");
     query.Between("d.DueDate").NotOlder("u.FUP");
-    query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}}).Where("not " + isLeftToClaim);
+    query.Where("d.InterestPaymentInternalNo is null").Where(ledger::OwesInterest("u.LoanDate"), {{"today", Today()}});
     const bool saving = settings.Text("layout") == "S";
     const std::vector<Row> dues = query.Rows(Sql(order), {{"today", Today()}});
     ledger::SetSumsInForce(Db(), dues);

@@ -26,8 +26,7 @@ const QString behind = R"(
         and exists (select 1 from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.PremiumAmount > d.AdjustAmount)
         and not exists (select 1 from Maturity c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and (c.MaturityType in ('PD', 'NI') or )" +
                        ClosesPolicy("c") + R"())
-        and not )" + isLeftToClaim +
-                       R"(
+        and p.EndedOn is null
     order by p.LastUnPaidPremium, t.Date, m.Name)";
 
 // A code that ends in "+" stands for that mode paid by ECS.

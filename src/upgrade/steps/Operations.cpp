@@ -1,5 +1,5 @@
 #include "upgrade/steps/Operations.h"
-#include "ledger/Ledger.h"
+#include "ledger/Deaths.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/system/Progress.h"
 #include "upgrade/steps/Toolkit.h"
@@ -76,6 +76,7 @@ void PostAllDues(Kit kit)
         ledger::Keys policies;
         for (QSqlQuery policy = kit.db.Run("select PolicyPropInternalNo from PolicyProposal"); policy.next();)
             policies.insert(policy.value(0).toInt());
+        ledger::FollowDeaths(kit.db);
         ledger::spPostPremiumDue(kit.db, policies);
         // General insurers' policies had no premium due for their renewal.
         ledger::Keys renewed;

@@ -7,6 +7,7 @@
 #include "platform/system/Tr.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
+#include "support/Claims.h"
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include "support/Relay.h"
@@ -431,7 +432,7 @@ TEST_P(SmsQueue, WhatHasWaitedAsksNobodyForWhatHePaidMeanwhile)
     }
     db->Run("update PremiumDue set AdjustAmount = PremiumAmount where PolicyPropInternalNo = 1");
     Put(*db, "Member", {{"MemberInternalNo", 3}});
-    Put(*db, "Maturity", {{"MaturityInternalNo", 3}, {"PolicyPropInternalNo", 3}, {"MaturityType", "DT"}});
+    PutClaim(*db, 30, 3, "DT", Today());
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 7}, {"Type", "P"}});
     Put(*db, "SMSSchedule", {{"SMSScheduleID", 8}, {"Type", "L"}});
     messages[5].text = "interest";

@@ -2,6 +2,7 @@
 #include "clients/policies/PolicyBook.h"
 #include "fixtures/Tariff.h"
 #include "presentations/family/CashFlow.h"
+#include "support/Claims.h"
 
 // The family Patil, whose policies the tests write straight into the tables.
 class FamilyBook : public PolicyBook {
@@ -71,6 +72,7 @@ protected:
     {
         Put(*db, "Maturity",
             {{"MaturityInternalNo", AddHeader("MAT", date)}, {"PolicyPropInternalNo", policy}, {"MaturityType", type}, {"Amount", amount}});
+        FollowClaims(*db);
     }
     static std::vector<family::PolicyDetail> Details(const family::Selection& selection = {family::Selection::Family, 1})
     {

@@ -2,6 +2,7 @@
 #include "reports/clients/Reports.h"
 #include "reports/commission/Reports.h"
 #include "reports/premiums/Reports.h"
+#include "support/Claims.h"
 #include <gmock/gmock.h>
 
 using namespace reports;
@@ -246,7 +247,7 @@ TEST_P(ClientReports, ProspectsAreFilteredByTheFigureThatSortsThem)
     EXPECT_EQ(list.recipients().size(), 0);
     db->Run("update Address set Cellular = '5822000001'");
     EXPECT_EQ(list.recipients().size(), 2) << "entered while the list stands there";
-    Put(*db, "Maturity", {{"MaturityInternalNo", 77}, {"PolicyPropInternalNo", Add("3", "Y", "1.1.2022", 10, 1'000, "")}, {"MaturityType", "DT"}});
+    PutClaim(*db, 77, Add("3", "Y", "1.1.2022", 10, 1'000, ""), "DT", D("1.1.2024"));
     EXPECT_EQ(Column(Make(ProspectiveClientList()), "Holder Name"), "Bela") << "the other one has died";
 }
 

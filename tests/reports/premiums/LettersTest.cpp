@@ -4,6 +4,7 @@
 #include "reports/common/Address.h"
 #include "reports/premiums/DueBook.h"
 #include "reports/premiums/Reports.h"
+#include "support/Claims.h"
 #include "support/Refusal.h"
 #include <QFile>
 #include <gmock/gmock.h>
@@ -123,9 +124,7 @@ TEST_P(Letters, ToAFamilyAskForWhatGoesOnAfterTheHoldersDeath)
     Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 102}, {"PolicyProposalHolderInternalNo", 2}, {"HolderInternalNo", 2}});
     AddPolicy(105, 1, "Y", 6'000, {{2026, 9, 1}});
     EXPECT_EQ(asked("F"), "101 102 103 104 105");
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 900}, {"Date", QDate(2026, 12, 20)}, {"Type", "CLA"}});
-    Put(*db, "Maturity", {{"MaturityInternalNo", 900}, {"PolicyPropInternalNo", 101}, {"MaturityType", "DT"}});
-    db->Run("update PolicyProposal set PolicyStatus = 'C' where PolicyNo = '101'");
+    PutClaim(*db, 900, 101, "DT", QDate(2026, 12, 20));
     EXPECT_EQ(asked("F"), "102 103 104") << "The others are left to claim.";
     EXPECT_EQ(asked("H"), "103 104") << "No letter goes to him.";
 }
@@ -237,10 +236,10 @@ TEST_P(Letters, CertificatesOfAYear)
     EXPECT_TRUE(Says(certificates.body[1], "certify that  Bela Patil  has paid"));
     db->Run("update Member set BirthDate = :born where MemberInternalNo = 2", {{"born", QDate(2007, 9, 1)}});
     EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body.back(), "Bela Patil  has paid")) << "before the child came of age";
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 700}, {"Date", QDate(2025, 4, 1)}, {"No", "700"}, {"Type", "CLA"}});
-    Put(*db, "Maturity", {{"MaturityInternalNo", 700}, {"PolicyPropInternalNo", 104}, {"MaturityType", "DT"}});
+    PutClaim(*db, 700, 104, "DT", QDate(2025, 4, 1));
     EXPECT_TRUE(Says(Make(reports::PremiumCertificate(), {{"year", 2025}}).body[1], "Anil Shah  has paid")) << "She had died before.";
     db->Run("update InsuranceTransaction set Date = :died where TransactionInternalNo = 700", {{"died", QDate(2025, 6, 1)}});
+    FollowClaims(*db);
     const print::Report ofBoth = Make(reports::PremiumCertificate(), {{"year", 2025}});
     ASSERT_EQ(ofBoth.body.size(), 3u);
     EXPECT_EQ(Printed(ofBoth.body[1], "Premium Paid") + Printed(ofBoth.body[2], "Premium Paid"), QStringList({"7,000.50", "7,000.00"}))

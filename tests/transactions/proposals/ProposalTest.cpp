@@ -7,6 +7,7 @@
 #include "plans/RiderNo.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Tr.h"
+#include "support/Claims.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 #include "transactions/proposals/ProposalRules.h"
@@ -581,8 +582,7 @@ TEST_P(Proposals, OfAWidowNameNoHusband)
     const int own = 900'001, claim = 900'002;
     Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", own}, {"Type", "POL"}});
     Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", own}, {"HolderInternalNo", client}, {"PolicyStatus", "C"}});
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", claim}, {"Type", "CLA"}});
-    Put(*db, "Maturity", {{"MaturityInternalNo", claim}, {"PolicyPropInternalNo", own}, {"MaturityType", "DT"}});
+    PutClaim(*db, claim, own, "DT", Today());
     Begin(proposal, Usual(wife));
     const Row female = proposal.Set("ProposalFemale").Current();
     for (const char* column : {"HusbandInternalNo", "HusbandAnnualIncome", "HusbandNatureOfDuty"}) EXPECT_FALSE(female.Has(column)) << column;
