@@ -1,5 +1,6 @@
 #include "ledger/Payers.h"
 #include "core/PolicyStatus.h"
+#include "platform/system/Today.h"
 
 namespace ledger {
 
@@ -19,9 +20,14 @@ Payer PremiumPayers::Of(int key, QDate due) const
 {
     const auto policy = policies.constFind(key);
     if (policy == policies.cend() || HasStoppedPaying(policy->status)) return Payer::Client;
-    const QString& mode = policy->terms.On(due).mode;
-    if (mode == "S") return Payer::Employer;
-    return mode == "E" || KeepsEcs(policy->ecs, policy->mode, mode) ? Payer::Bank : Payer::Client;
+    const auto payerOn = [&](QDate day) {
+        const QString& mode = policy->terms.On(day).mode;
+        if (mode == "S") return Payer::Employer;
+        return mode == "E" || KeepsEcs(policy->ecs, policy->mode, mode) ? Payer::Bank : Payer::Client;
+    };
+    // What a bank or an employer has left open is the client's to pay once they collect no more: he has left his employer, or ended the bank's order.
+    const Payer then = payerOn(due);
+    return then == payerOn(std::max(due, Today())) ? then : Payer::Client;
 }
 
 std::vector<Share> PremiumPayers::Divide(int key, const plans::UnpaidPolicy& policy, const plans::Arrears& all) const

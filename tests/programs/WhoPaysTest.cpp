@@ -12,7 +12,7 @@
 #include "support/Answers.h"
 #include "support/Cells.h"
 
-// A conversion was entered while premiums before it are open. Those are paid by others than the ones since. Today is 26 December 2026.
+// A conversion was entered while premiums before it are open. Who paid those may not pay any more. Today is 26 December 2026.
 class WhoPays : public LedgerTest {
 protected:
     WhoPays()
@@ -39,16 +39,17 @@ protected:
             if (text.contains(words)) lines << who;
         return lines.join(", ");
     }
-    // What the letters of the report ask for. Both periods leave out premiums that are owed all the same.
+    // What the letters of the report ask for, each sum once. Both periods leave out premiums that are owed all the same.
     static QString Owed(const char* order, bool two)
     {
-        QString sums;
+        QStringList sums;
         for (const QDate month : {D("1.9.2026"), D("1.12.2026")}) {
             const Values chosen{{"agencies", "1"}, {"from", month}, {"to", D("31.12.2026")}, {"order", order}, {"two", two}, {"modes", "Y,H,Q,S,E"}};
             for (const print::Block& letter : Make(reports::PremiumReminder(), chosen).body)
-                for (const QString& sum : Printed(letter, "Due Amount") + Printed(letter, "Total Due")) sums += sum + ' ';
+                for (const QString& sum : Printed(letter, "Due Amount") + Printed(letter, "Total Due"))
+                    if (!sum.isEmpty() && !sums.contains(sum)) sums << sum;
         }
-        return sums.simplified();
+        return sums.join(' ');
     }
     QStringList Told(const std::function<void()>& send)
     {
@@ -56,7 +57,7 @@ protected:
         send();
         QStringList texts;
         for (QString text : RowsOf(*db, "select Message from SMSQueue order by SMSID"))
-            texts << text.section("premium of ", 1).section(". Please", 0, 0).remove(" for policy 1");
+            texts << text.section(text.startsWith("Dear") ? "premium of " : "): ", 1).section(". Please", 0, 0).remove(" for policy 1");
         texts.sort();
         return texts;
     }
@@ -90,22 +91,48 @@ protected:
 };
 BOTH_ENGINES(WhoPays);
 
+// The bank and the employer collect nothing more once he pays himself. What they have left open is his as well.
 TEST_P(WhoPays, EachIsAskedForHisOwnPremiums)
 {
     const struct {
         const char *before, *unpaidSince, *since, *from;
         int premium, premiumSince;
         QString letter, byBank, own;
-    } cases[] = {{"E", "20.8.2026", "H", "20.10.2026", 1'000, 6'000, "ECS(M) 20/09 2,055, Hly 20/10 6,095, cheque, bank",
-                  "Rs.2055 will be taken from your bank account on 28/12/2026", "Rs.6095 is due on 20/10/2026"},
-                 {"S", "20.8.2026", "Y", "20.10.2026", 1'000, 12'000, "SSS 20/09 2,055, Yly 20/10 12,190, cheque, employer", "",
-                  "Rs.12190 is due on 20/10/2026"},
-                 {"Q", "20.8.2026", "E", "20.11.2026", 3'000, 1'000, "Qly 20/08 3,095, ECS(M) 20/12 2,008, cheque, bank",
-                  "Rs.2008 will be taken from your bank account on 28/12/2026", "Rs.3095 is due on 20/08/2026"}};
+        QStringList listed;    // by a schedule that begins before all of them
+    } cases[] = {{"E",
+                  "20.8.2026",
+                  "H",
+                  "20.10.2026",
+                  1'000,
+                  6'000,
+                  "Mly 20/10 8,150, cheque",
+                  "",
+                  "Rs.8150 is due on 20/10/2026",
+                  {"20/8/26-Rs.1031, 20/9/26-Rs.1024, 20/10/26-Rs.6095"}},
+                 {"S",
+                  "20.8.2026",
+                  "Y",
+                  "20.10.2026",
+                  1'000,
+                  12'000,
+                  "Mly 20/10 14,245, cheque",
+                  "",
+                  "Rs.14245 is due on 20/10/2026",
+                  {"Rs.14245 is due on 20/10/2026"}},
+                 {"Q",
+                  "20.8.2026",
+                  "E",
+                  "20.11.2026",
+                  3'000,
+                  1'000,
+                  "Qly 20/08 3,095, ECS(M) 20/12 2,008, cheque, bank",
+                  "Rs.2008 will be taken from your bank account on 28/12/2026",
+                  "Rs.3095 is due on 20/08/2026",
+                  {"Rs.2008 will be taken from your bank account on 28/12/2026", "Rs.3095 is due on 20/08/2026"}}};
     for (const auto& c : cases) {
-        const bool leaves = ledger::IsCollected(c.before);
-        const int policy = Policy(c.before, D("20.8.2020"), 20, c.premium, D(c.unpaidSince),
-                                  {{"PlanInternalNo", 814}, {"AgencyInternalNo", 1}, {"SendPremiumDueReminderSMS", true}, {"ECS", leaves}});
+        const int policy =
+            Policy(c.before, D("20.8.2020"), 20, c.premium, D(c.unpaidSince),
+                   {{"PlanInternalNo", 814}, {"AgencyInternalNo", 1}, {"SendPremiumDueReminderSMS", true}, {"ECS", ledger::IsCollected(c.before)}});
         Convert(policy, D(c.from), {{"Mode", c.since}, {"Premium", c.premiumSince}});
         QStringList all{c.byBank, c.own};
         all.removeAll({});
@@ -114,8 +141,8 @@ TEST_P(WhoPays, EachIsAskedForHisOwnPremiums)
         for (const char* order : {"F", "H"})
             for (const bool two : {false, true}) EXPECT_EQ(Owed(order, two), Owed("H", false)) << order << two;
         EXPECT_EQ(FromHomePage(), all);
-        EXPECT_EQ(FromSchedule(-200), all);
-        EXPECT_EQ(FromSchedule(-67), QStringList(leaves ? c.own : c.byBank)) << "The list begins on 20 October.";
+        EXPECT_EQ(FromSchedule(-200), c.listed);
+        EXPECT_EQ(FromSchedule(-67), QStringList(c.byBank.isEmpty() ? c.own : c.byBank)) << "The list begins on 20 October.";
         db->Run("delete from PremiumDue");
         db->Run("delete from PolicyProposal");
     }
