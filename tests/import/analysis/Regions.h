@@ -1,0 +1,160 @@
+#pragma once
+#include <QStringList>
+#include <vector>
+
+// One name or place as two people write it.
+using Spellings = std::vector<std::pair<const char*, const char*>>;
+
+// How people are called, live and are written down in a part of the country. In `ways`, G is the given name, M the middle one, S the surname, a small
+// letter its initial, and + the BHAI or BEN behind a name. Each branch and each agent prefers one of the ways.
+struct Region {
+    const char* name;
+    QStringList men, women, surnames;
+    QStringList mensMiddle, womensMiddle;    // none: the father's or husband's name
+    QStringList streets, villages;           // Villages have no house numbers.
+    QStringList ways;
+    const Spellings& spellings;
+    // In percent: how many people an import may make two clients, and how many households two families. It can't be none: where only ages are known,
+    // nobody could tell who of a village is SUNITA DEVI and who is SUNITA.
+    int mostDoubled, mostSplit;
+};
+
+inline const Spellings usualSpellings{{"KUMAR ", "KR "},     {"GEETA", "GITA"},   {"REETA", "RITA"},  {"LAXMI", "LAKSHMI"},  {"RAJENDRA", "RAJENDER"},
+                                      {"DILIP", "DILEEP"},   {"MISHRA", "MISRA"}, {"LATHA", "LATA"},  {"SHANTHI", "SANTHI"}, {"BINDHU", "BINDU"},
+                                      {"MATHEW", "MATHEWS"}, {"SHINDE", "SINDE"}, {"H NO ", "H.NO."}, {"DOOR NO ", "NO "},   {"FLAT NO ", "FLAT "},
+                                      {"NAGAR", "NGR"},      {"STREET", "ST"},    {"SOCIETY", "SOC"}, {"VILL ", "VILLAGE "}, {"AT POST ", "A/P "},
+                                      {"PO ", "POST "}};
+inline const Spellings teluguSpellings{{"VENKATESWARA", "VENKATESWAR"},     {"SRINIVASA", "SRINIVAS"},   {"LAKSHMI", "LAXMI"}, {"REDDY", "REDDI"},
+                                       {"SATYANARAYANA", "SATHYANARAYANA"}, {"PADMAVATHI", "PADMAVATI"}, {"D NO ", "D.NO."},   {"STREET", "ST"}};
+
+inline const std::vector<Region> regions{
+    {"Bihar",
+     {"RAJESH", "SURESH", "MUKESH", "MANOJ", "SANJAY", "VIJAY", "ANIL", "RAKESH", "RAMESH", "MAHESH", "DILIP", "RAJENDRA", "GURPREET", "RAM"},
+     {"SUNITA", "ANITA", "MANJU", "REETA", "REKHA", "GEETA", "SARITA", "KIRAN", "SANJU", "LAXMI", "GURPREET", "NEELAM"},
+     {"YADAV", "SHARMA", "GUPTA", "MISHRA", "CHOUDHARY", ""},
+     {"KUMAR", "SINGH", "PRASAD"},
+     {"DEVI", "KUMARI", "KAUR"},
+     {"H NO %1|SHIV NAGAR|GAYA|823001", "QTR NO %1|SECTOR 5|BOKARO|827006"},
+     {"VILL SARAIYA|PO BELA|GAYA|823001", "VILL RAMPUR|PO MAHUA|VAISHALI|844122"},
+     {"G M S", "G m S", "G M"},
+     usualSpellings,
+     29,
+     24},
+    {"Gujarat",
+     {"MANU", "KANU", "HIRA", "SHANTI", "BHANU", "RAMAN", "NATU", "DINESH", "MAHESH", "RAMESH", "JAYANTI", "BHARAT"},
+     {"MANU", "KANTA", "SAVITA", "RAMILA", "SHANTA", "HANSA", "GEETA", "BHANU", "HIRA", "JAYA"},
+     {"PATEL", "PATEL", "SHAH", "PARMAR", "SOLANKI", "DESAI"},
+     {},
+     {},
+     {"%1 UMIYA SOCIETY|NR BUS STAND|ANAND|388001", "B/%1 SHANTI NAGAR|VALLABH VIDYANAGAR|ANAND|388120"},
+     {"AT POST KARAMSAD|TAL ANAND|ANAND|388325"},
+     {"S G+ M+", "S G M+", "S G+ M", "S G+ m", "S G+", "G+ M+ S", "G+ m S"},
+     usualSpellings,
+     21,
+     20},
+    {"Tamil Nadu",
+     {"RAMESH", "MURUGAN", "SELVAM", "KUMAR", "GANESAN", "SENTHIL", "MANI", "BALU", "SURESH", "VELU", "RAVI", "MOHAN"},
+     {"SUMATHI", "LATHA", "SUJATHA", "SHANTHI", "SELVI", "MEENA", "KALA", "DEVI", "PRIYA", "JAYANTHI", "MALA"},
+     {""},
+     {},
+     {},
+     {"NO %1 GANDHI STREET|ANNA NAGAR|MADURAI|625020", "DOOR NO %1|KAMARAJ STREET|MADURAI|625001"},
+     {"MAIN ROAD|MELUR|MADURAI|625106"},
+     {"m G", "m.G", "G m", "G M"},
+     usualSpellings,
+     10,
+     32},
+    {"Kerala",
+     {"THOMAS", "MATHEW", "GEORGE", "JOSEPH", "VARGHESE", "RAJESH", "SUNIL", "BIJU", "SAJI", "RAJAN", "PRADEEP", "PAUL"},
+     {"ANNAMMA", "MARIAMMA", "LEELA", "BINDHU", "SHEEBA", "SUJA", "ALEYAMMA", "RADHA", "SINDHU", "MINI"},
+     {"KALATHIL", "PUTHEN", "VALIYA", "MADATHIL", "KUNNATH"},
+     {},
+     {},
+     {"KALATHIL HOUSE %1|THANA|KANNUR|670012", "%1 PALLI ROAD|CHALAD PO|KANNUR|670014"},
+     {"MADAYI|PAYANGADI|KANNUR|670358"},
+     {"G m s", "m s G", "m.s.G", "G M s"},
+     usualSpellings,
+     9,
+     37},
+    {"Maharashtra",
+     {"RAMESH", "TUKARAM", "ANIL", "SUNIL", "VIJAY", "SANJAY", "BALU", "SURESH", "SACHIN", "VISHNU", "DILIP", "RAJENDRA"},
+     {"SUNITA", "VAISHALI", "KALPANA", "SANGEETA", "ALKA", "USHA", "ASHA", "REKHA", "ANITA", "KAVITA", "VIJAYA"},
+     {"PATIL", "SHINDE", "MORE", "KALE", "JADHAV", "KULKARNI"},
+     {},
+     {},
+     {"FLAT NO %1 SAI KRUPA|KOTHRUD|PUNE|411038", "PLOT NO %1|SHIVAJI NAGAR|SATARA|415001"},
+     {"AT POST KALE|TAL KARAD|SATARA|415110"},
+     {"G M S", "G m S", "S G M", "G S"},
+     usualSpellings,
+     14,
+     13},
+    {"Andhra Pradesh",
+     {"VENKATESWARA", "SRINIVASA", "SATYANARAYANA", "RAMA", "KRISHNA", "NAGESWARA", "SUBBA", "MOHAN", "KOTESWARA", "RAVI"},
+     {"LAKSHMI", "PADMAVATHI", "SUJATHA", "VIJAYA", "SARADA", "ANNAPURNA", "RAMANA", "JHANSI", "NAGAMANI"},
+     {"KOTHA", "GADDAM", "BANDI", "VEMULA", "NALLURI", "CHINTA"},
+     {"RAO", "REDDY", "PRASAD", "RAO", "KUMAR"},
+     {"", "DEVI", "KUMARI", ""},
+     {"D NO %1|BRODIPET|GUNTUR|522002", "%1 TEMPLE STREET|GANDHI NAGAR|VIJAYAWADA|520003"},
+     {"MAIN ROAD|TENALI MANDAL|GUNTUR|522201"},
+     {"s G M", "S G M", "G M s"},
+     teluguSpellings,
+     53,
+     16}};
+
+// No spelling, word or weight of the import is chosen by these: they show how it does with names that nobody had in mind. Keep it so.
+inline const Spellings otherSpellings{
+    {"MONDAL", "MANDAL"},   {"CHATTERJEE", "CHATTERJI"}, {"GHOSH", "GHOSE"},    {"DEBASISH", "DEBASIS"}, {"RINA", "REENA"},
+    {"DIPALI", "DEEPALI"},  {"GURDEEP", "GURDIP"},       {"KULDEEP", "KULDIP"}, {"JIT", "JEET"},         {"DHILLON", "DHILON"},
+    {"MOHD ", "MOHAMMAD "}, {"SHAKIL", "SHAKEEL"},       {"NASREEN", "NASRIN"}, {"SIDDIQUI", "SIDDIQI"}, {"SAVITHA", "SAVITA"},
+    {"GOWDA", "GOUDA"},     {"SHETTY", "SHETTI"},        {"ROOPA", "RUPA"},     {"GEETHA", "GEETA"},     {"MANJUNATH", "MANJUNATHA"},
+    {"HOUSE NO ", "H NO "}, {"COLONY", "COL"},           {"VILL ", "VILLAGE "}, {"CROSS", "CRS"},        {"PLOT NO ", "PLOT NO."},
+    {"PO ", "P.O. "}};
+inline const std::vector<Region> otherRegions{
+    {"West Bengal",
+     {"SUBRATA", "TAPAN", "DEBASISH", "SUJIT", "PROSENJIT", "ASHIM", "BISWAJIT", "KARTIK", "GOPAL", "NEMAI", "SWAPAN"},
+     {"MITALI", "SUPRIYA", "KRISHNA", "CHANDANA", "MOUSUMI", "PURNIMA", "TAPATI", "RINA", "DIPALI", "SWAPNA"},
+     {"DAS", "GHOSH", "MONDAL", "CHATTERJEE", "SAHA", "PAL"},
+     {"KUMAR", "CHANDRA", ""},
+     {"RANI", "", ""},
+     {"%1 NETAJI ROAD|BELGHARIA|KOLKATA|700056", "PLOT NO %1|SALT LAKE|KOLKATA|700064"},
+     {"VILL HARIPUR|PO SINGUR|HOOGHLY|712409"},
+     {"G M S", "G m S", "G S"},
+     otherSpellings,
+     15,
+     5},
+    {"Punjab",
+     {"GURDEEP", "HARPREET", "BALWINDER", "JASWANT", "SUKHDEV", "AMARJIT", "KULDEEP", "MANJIT", "RANJIT", "AVTAR"},
+     {"HARPREET", "KULDEEP", "PARAMJIT", "BALJIT", "MANJIT", "AMARJIT", "JASBIR", "SATWINDER", "SIMRAN"},
+     {"", "", "GILL", "SANDHU", "SIDHU", "DHILLON"},
+     {"SINGH"},
+     {"KAUR"},
+     {"HOUSE NO %1|MODEL TOWN|LUDHIANA|141002", "%1 GREEN AVENUE|CIVIL LINES|AMRITSAR|143001"},
+     {"VPO DHILWAN|TEH BABA BAKALA|AMRITSAR|143204", "VILL RAIPUR|PO SAHNEWAL|LUDHIANA|141120"},
+     {"G M S", "G M", "G m S"},
+     otherSpellings,
+     20,
+     20},
+    {"Uttar Pradesh",
+     {"MOHD ASLAM", "MOHD AKRAM", "IRFAN", "IMRAN", "SALIM", "NASIR", "JAVED", "SHAKIL", "MOHD RAIS", "ANWAR"},
+     {"SHABANA", "RUKHSANA", "NASREEN", "FATIMA", "HASINA", "SHAHNAZ", "NAZMA", "SALMA", "TABASSUM"},
+     {"KHAN", "ANSARI", "SIDDIQUI", ""},
+     {"", "AHMAD", "ALI"},
+     {"BEGUM", "KHATOON", "BANO", ""},
+     {"HOUSE NO %1|SHANTI COLONY|ALIGARH|202001", "%1 CHOWK BAZAR|SADAR|LUCKNOW|226003"},
+     {"VILL BAHADURPUR|PO KOIL|ALIGARH|202002"},
+     {"G M S", "G S", "G M"},
+     otherSpellings,
+     35,
+     27},
+    {"Karnataka",
+     {"SURESH", "BASAVARAJ", "MANJUNATH", "SHIVAKUMAR", "NAGARAJ", "RAVI", "PRAKASH", "GURURAJ", "MALLIKARJUN", "RAGHU"},
+     {"GEETHA", "SAVITHA", "SHOBHA", "MANJULA", "NAGAMMA", "ROOPA", "SHILPA", "BHAGYA", "PUSHPA"},
+     {"GOWDA", "HEGDE", "SHETTY", "", ""},
+     {},
+     {},
+     {"NO %1 4TH CROSS|VIJAYANAGAR|BANGALORE|560040", "HOUSE NO %1|KUVEMPU ROAD|MYSORE|570001"},
+     {"HOSAKOTE VILLAGE|MANDYA TALUK|MANDYA|571401"},
+     {"G m", "m G", "G m S", "G S", "G M"},
+     otherSpellings,
+     45,
+     24}};
