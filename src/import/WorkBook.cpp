@@ -4,6 +4,7 @@
 #include "core/PaidPremiums.h"
 #include "core/PolicyStatus.h"
 #include "import/analysis/Likeness.h"
+#include "import/analysis/Names.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"

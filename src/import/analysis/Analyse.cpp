@@ -146,31 +146,50 @@ void FindSharedLines(std::vector<std::optional<TPolicyRecord>>& records)
             });
 }
 
-void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
+// A matcher is there already if another program has brought its members.
+void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
 {
     const bool isFile = !source.lines.empty();
     const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
     const RecordReader reader(layout, source, options.modeInCharacters, stored);
     QSet<QString> seen;
-    QStringList names;
     std::vector<TPolicyRecord> added;    // once the stored ones have told where their holders live now
     QDate newest;                        // commencement
     const auto isExcluded = [&](size_t row) { return IsStatusExcluded(source.Text(source.rows[row], "Status"), options); };
+    Progress progress(verifying, 2 * std::ssize(source.rows));
+    std::map<size_t, QString> errors;    // by rows
+    const auto forEachRow = [&](const std::function<void(size_t)>& step) {
+        for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
+            try {
+                step(i);
+            } catch (const ConnectionLost&) {
+                throw;
+            } catch (const DatabaseError& error) {
+                if (!isExcluded(i)) errors[i] = (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
+            }
+        }
+    };
+    std::vector<std::optional<TPolicyRecord>> records(source.rows.size());
+    forEachRow([&](size_t i) { records[i] = reader.ReadPolicyRecord(source.rows[i]); });
+    FindSharedLines(records);
+    QStringList names;
+    for (const auto& record : records)
+        if (record) names << record->holder;
+    if (!matcher) matcher.emplace(book, names, options.developmentOfficer);
     const auto take = [&](const TPolicyRecord& record, bool isLeftOut) {
-        names << record.holder;
         if (isLeftOut || record.DOC <= options.commencedAfter) {
             // It still tells what the source calls its holder, whom the user may have put right in the book.
-            if (const auto known = stored.find(record.policyNo); known != stored.end() && !matcher.IsAnother(record, *known))
-                matcher.Recognise(record, *known);
+            if (const auto known = stored.find(record.policyNo); known != stored.end() && !matcher->IsAnother(record, *known))
+                matcher->Recognise(record, *known);
             return;
         }
         const QString policy = "Policy No : " + record.policyNo;
         if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
         if (const auto known = stored.find(record.policyNo); known != stored.end()) {
-            if (matcher.IsAnother(record, *known))
+            if (matcher->IsAnother(record, *known))
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
             book.changes.push_back({*known, record});
-            matcher.Recognise(record, *known);
+            matcher->Recognise(record, *known);
         } else {
             const auto refuse = [&](bool when, const QString& field) {
                 if (when) throw DatabaseError{Tr(policy + " has been skipped as it contains invalid " + field)};
@@ -189,22 +208,6 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
         seen << record.policyNo;
         if (record.DOC <= Today()) newest = std::max(newest, record.DOC);
     };
-    Progress progress(verifying, 2 * std::ssize(source.rows));
-    std::map<size_t, QString> errors;    // by rows
-    const auto forEachRow = [&](const std::function<void(size_t)>& step) {
-        for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
-            try {
-                step(i);
-            } catch (const ConnectionLost&) {
-                throw;
-            } catch (const DatabaseError& error) {
-                if (!isExcluded(i)) errors[i] = (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
-            }
-        }
-    };
-    std::vector<std::optional<TPolicyRecord>> records(source.rows.size());
-    forEachRow([&](size_t i) { records[i] = reader.ReadPolicyRecord(source.rows[i]); });
-    FindSharedLines(records);
     forEachRow([&](size_t i) {
         if (records[i]) take(*records[i], isExcluded(i));
     });
@@ -213,13 +216,11 @@ void ReadRecords(WorkBook& book, Matcher& matcher, const SourceRows& source, con
     const bool isSure = options.savedOn.isValid() && options.savedOn >= newest;
     const Unknown unknown(isSure ? std::min(options.savedOn, Today()) : Today(), isSure);
     for (PolicyChange& change : book.changes) change = ChangeOf(change.stored, change.record, unknown);
-    matcher.LearnOrderOf(names);
-    matcher.FollowMoves();
     for (TPolicyRecord& record : added) {
         if (isSure) record.toldOn = unknown.day;
-        matcher.AddImportedPolicy(record);
+        matcher->AddImportedPolicy(record);
     }
-    matcher.Finish();
+    matcher->Finish();
     DateDeaths(book, stored);
     book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {
         // The line of a transferred policy stays as it was then.
@@ -244,7 +245,7 @@ void LeaveNewDetails(WorkBook& book)
 WorkBook Analyse(const QStringList& lines, const Layout& layout, const FileOptions& options)
 {
     WorkBook book;
-    Matcher matcher(book, options.developmentOfficer);
+    std::optional<Matcher> matcher;
     ReadRecords(book, matcher, layout.Cut(lines), layout, options);
     return book;
 }
@@ -253,16 +254,15 @@ WorkBook Analyse(const OtherBook& other)
 {
     WorkBook book;
     book.listsPeople = true;
-    Matcher matcher(book, false);
-    Progress progress("Checking Family Details...");
-    matcher.ImportOtherFamilies(other.families);
-    progress.SetText("Checking Family Member Details...");
     QStringList names;
     for (const QStringList& row : other.members.rows) names << other.members.Text(row, "HolderName");
-    matcher.LearnOrderOf(names);
+    std::optional<Matcher> matcher(std::in_place, book, names, false);
+    Progress progress("Checking Family Details...");
+    matcher->ImportOtherFamilies(other.families);
+    progress.SetText("Checking Family Member Details...");
     for (const QStringList& row : other.members.rows) {
         try {
-            matcher.ImportOtherMember(other.members, row);
+            matcher->ImportOtherMember(other.members, row);
         } catch (const ConnectionLost&) {
             throw;
         } catch (const DatabaseError& error) {

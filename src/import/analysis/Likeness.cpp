@@ -1,6 +1,4 @@
 #include "import/analysis/Likeness.h"
-#include "import/analysis/Salutations.h"
-#include "platform/system/CleanText.h"
 
 namespace importing {
 namespace {
@@ -62,18 +60,6 @@ int Replaced(const QString& first, const QString& second) { return int(ReplacedI
 QString OnlyLetters(QString text)
 {
     return text.removeIf([](QChar c) { return !c.isLetterOrNumber() && !c.isMark(); });
-}
-
-QString BareName(const QString& name)
-{
-    static const QRegularExpression respect("(?<=\\w{3}) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
-        kumar("(?<=\\w{3} )KR\\b");
-    return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
-        .remove(respect)
-        .replace(mohammed, "MOHAMMED")
-        .replace('.', ' ')
-        .simplified()
-        .replace(kumar, "KUMAR");
 }
 
 QString CapitaliseWords(QString text)

@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-// The same name or address is typed differently from file to file. Soundex finds the candidates, and their similarity decides.
+// The same text is typed differently from file to file. Soundex finds the candidates, and their similarity decides.
 namespace importing {
 
 // "R163". Unlike the published code, the first letter's own digit doesn't count and a vowel doesn't separate two equal digits.
@@ -14,9 +14,6 @@ int Replaced(const QString& first, const QString& second);
 
 // Without blanks and signs, but with the digits and the vowel signs of Indian scripts.
 QString OnlyLetters(QString text);
-// In capitals, without the "(1)" that tells namesakes apart, but with another program's "[7]", by which he is found again; and without what may stand
-// there or not: salutations, the BHAI or BEN of Gujarat, and the dots behind initials. MD and MOHD are MOHAMMED, and KR is KUMAR.
-QString BareName(const QString& name);
 // "1ST FLOOR" gives "1St Floor".
 QString CapitaliseWords(QString text);
 

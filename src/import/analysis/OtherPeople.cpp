@@ -64,7 +64,7 @@ void Matcher::ImportOtherFamilies(const SourceRows& source)
         QString name, salutation, code;
         Address address;
         TPolicyRecord head;    // with the town that the lines tell
-        Home home = nowhere;
+        int home = none;
     };
     std::vector<Household> households;
     for (const QStringList& row : source.rows) {
@@ -78,32 +78,36 @@ void Matcher::ImportOtherFamilies(const SourceRows& source)
         keywords.ExtractCityDistrictState(one.head.address);
     }
 
-    QSet<Home> taken;
-    const auto named = [&](const Household& one, bool (*isThere)(const Address&, const Address&)) {
+    QSet<int> taken;
+    const auto named = [&](const Household& one, bool inHouse) {
+        const Place& place = places[PlaceOf(one.head.address)];
         for (const QString& name : {WithCode(one.name, one.code), one.name, QString(one.name).remove('\'')})
-            for (const int stored : storedFamilyByName.values(name.toUpper()))
-                if (!taken.contains(-stored) && isThere(AddressOf(-stored), one.head.address)) return -stored;
-        return nowhere;
+            for (const int home : homesByName.values(name.toUpper()))
+                if (const Place& its = places[homes[home].places[0]];
+                    !taken.contains(home) && (inHouse ? MayBeOneHouse(its, place) : AreInOneTown(its, place)))
+                    return home;
+        return none;
     };
     // An address without the number of a house may be that of a whole village.
-    const auto inHouse = [&](const Household& one) { return HasHouseNumber(one.head.address) ? FindHome(one.head) : nowhere; };
-    const std::function<Home(const Household&)> ways[] = {[&](const Household& one) { return named(one, MayBeOneHouseInTown); }, inHouse,
-                                                          [&](const Household& one) { return named(one, MayBeOneTown); }};
+    const auto inHouse = [&](const Household& one) { return places[PlaceOf(one.head.address)].hasHouseNumber ? FindHome(one.head) : none; };
+    const std::function<int(const Household&)> ways[] = {[&](const Household& one) { return named(one, true); }, inHouse,
+                                                         [&](const Household& one) { return named(one, false); }};
     for (const auto& find : ways)
         for (Household& one : households)
-            if (const Home home = one.home == nowhere ? find(one) : nowhere; home != nowhere && !taken.contains(home)) taken << (one.home = home);
+            if (const int home = one.home == none ? find(one) : none; home != none && !taken.contains(home)) taken << (one.home = home);
 
     for (size_t i = 0; i < households.size(); ++i) {
-        const auto& [name, salutation, code, address, head, home] = households[i];
-        const bool isNameTaken = familyByName.contains(name.toUpper()) || storedFamilyByName.contains(name.toUpper());
-        const int row = home == nowhere ? AddFamily({{}, isNameTaken ? WithCode(name, code) : name, salutation, {}, address}) : FamilyIn(home);
-        if (!code.isEmpty()) familyByCode.insert(code.toUpper(), row);
-        WorkFamily& family = book.families[row];
-        if (!MayBeOneHouseInTown(family.address, head.address)) continue;    // A namesake may have another telephone.
-        for (const auto& [column, known] :
+        const auto& [name, salutation, code, address, head, known] = households[i];
+        const int home =
+            known != none ? known : AddFamily({{}, homesByName.contains(name.toUpper()) ? WithCode(name, code) : name, salutation, {}, address});
+        if (!code.isEmpty()) homeByCode.insert(code.toUpper(), home);
+        WorkFamily& family = book.families[FamilyRowOf(home)];
+        const Place &its = places[PlaceOf(family.address)], &place = places[PlaceOf(head.address)];
+        if (!MayBeOneHouse(its, place)) continue;    // A namesake may have another telephone.
+        for (const auto& [column, number] :
              {std::pair{"Phone1", &family.Phone1}, {"Phone2", &family.Phone2}, {"Fax", &family.Fax}, {"Cellular", &family.Cellular}})
-            if (const QString number = Number(source, source.rows[i], column); known->isEmpty() && !number.isEmpty()) {
-                *known = number;
+            if (const QString told = Number(source, source.rows[i], column); number->isEmpty() && !told.isEmpty()) {
+                *number = told;
                 family.hasNewNumbers = family.stored;
             }
     }
@@ -112,32 +116,37 @@ void Matcher::ImportOtherFamilies(const SourceRows& source)
 void Matcher::ImportOtherMember(const SourceRows& source, const QStringList& row)
 {
     const auto text = [&](const char* field) { return source.Text(row, field); };
-    const int family = familyByCode.value(text("FamilyCode").toUpper(), none);
-    if (family == none) throw DatabaseError{"Family Name could not be found"};
+    const int home = homeByCode.value(text("FamilyCode").toUpper(), none);
+    if (home == none) throw DatabaseError{"Family Name could not be found"};
     QString name;
     const Keywords::Salutation salutation = TakeName(keywords, source, row, "HolderName", name);
     if (name.isEmpty()) throw DatabaseError{"Name must have a value"};
     const QDate typed = ParseDate(text("DOB")), born = typed.year() >= 1900 && typed <= Today() ? typed : QDate();
+    const Address address = book.families[FamilyRowOf(home)].address;
     // A namesake of somebody in the tree is another person, but he may be stored already.
-    int member = MemberNamed(
-        name, Born(born, {}), book.families[family].address, [family] { return family; }, family, Untaken);
-    if (member == none) member = StoredNamesakeIn(family, name, born);
-    if (member == none && membersByName.contains(BareName(name))) name = WithCode(name, text("FamilyCode"));
-    if (member == none)
-        member = AddMember({{},
-                            family,
-                            name,
+    Newcomer one = Born(name, address, born, {});
+    one.knowsFamily = one.isNew = true;
+    int person = Find(one, home);
+    if (person == none) {
+        const std::vector<int> namesakes = peopleByName.value(one.name.anyOrder);
+        const bool isNameTaken = std::ranges::any_of(namesakes, [&](int other) { return people[other].row != none; });
+        person = AddMember({{},
+                            none,
+                            isNameTaken ? WithCode(name, text("FamilyCode")) : name,
                             salutation.written,
                             {},
                             (text("Sex") + salutation.sex).startsWith('F', Qt::CaseInsensitive) ? "F" : "M",
                             born,
                             {},
-                            book.families[family].address,
-                            Money::FromText(text("AnnualIncome"))});
-    WorkMember& one = book.members[member];
-    if (one.family != family) familiesLeft << family;
+                            address,
+                            Money::FromText(text("AnnualIncome"))},
+                           home);
+    }
+    if (people[person].home == none) MoveTo(person, home);
+    const int member = RowOf(person);
+    if (people[person].home != home) homesLeft << home;
     // In another family only his birth date tells him from a namesake.
-    if (one.family == family || (born.isValid() && one.BirthDate == born)) one.details = ClientDetails(source, row);
+    if (people[person].home == home || std::ranges::count(people[person].births, born)) book.members[member].details = ClientDetails(source, row);
     memberByCode.insert((text("FamilyCode") + '\n' + text("PersCode")).toUpper(), member);
 }
 

@@ -1,5 +1,7 @@
+#include "Regions.h"
 #include "fixtures/People.h"
 #include "import/Import.h"
+#include "import/analysis/Likeness.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/DataFile.h"
@@ -8,57 +10,6 @@
 using namespace importing;
 
 namespace {
-// How people are called, live and are written down in a part of the country. In `ways`, G is the given name, M the middle one, S the surname, a small
-// letter its initial, and + the BHAI or BEN behind a name. Each branch prefers one of the ways.
-struct Region {
-    QStringList men, women, surnames;
-    QStringList mensMiddle, womensMiddle;    // none: the father's or husband's name
-    QStringList streets, villages;           // Villages have no house numbers.
-    QStringList ways;
-};
-
-const Region regions[] = {
-    {{"RAJESH", "SURESH", "MUKESH", "MANOJ", "SANJAY", "VIJAY", "ANIL", "RAKESH", "RAMESH", "MAHESH", "DILIP", "RAJENDRA", "GURPREET", "RAM"},
-     {"SUNITA", "ANITA", "MANJU", "REETA", "REKHA", "GEETA", "SARITA", "KIRAN", "SANJU", "LAXMI", "GURPREET", "NEELAM"},
-     {"YADAV", "SHARMA", "GUPTA", "MISHRA", "CHOUDHARY", ""},
-     {"KUMAR", "SINGH", "PRASAD"},
-     {"DEVI", "KUMARI", "KAUR"},
-     {"H NO %1|SHIV NAGAR|GAYA|823001", "QTR NO %1|SECTOR 5|BOKARO|827006"},
-     {"VILL SARAIYA|PO BELA|GAYA|823001", "VILL RAMPUR|PO MAHUA|VAISHALI|844122"},
-     {"G M S", "G m S", "G M"}},
-    {{"MANU", "KANU", "HIRA", "SHANTI", "BHANU", "RAMAN", "NATU", "DINESH", "MAHESH", "RAMESH", "JAYANTI", "BHARAT"},
-     {"MANU", "KANTA", "SAVITA", "RAMILA", "SHANTA", "HANSA", "GEETA", "BHANU", "HIRA", "JAYA"},
-     {"PATEL", "PATEL", "SHAH", "PARMAR", "SOLANKI", "DESAI"},
-     {},
-     {},
-     {"%1 UMIYA SOCIETY|NR BUS STAND|ANAND|388001", "B/%1 SHANTI NAGAR|VALLABH VIDYANAGAR|ANAND|388120"},
-     {"AT POST KARAMSAD|TAL ANAND|ANAND|388325"},
-     {"S G+ M+", "S G M+", "S G+ M", "S G+ m", "S G+", "G+ M+ S", "G+ m S"}},
-    {{"RAMESH", "MURUGAN", "SELVAM", "KUMAR", "GANESAN", "SENTHIL", "MANI", "BALU", "SURESH", "VELU", "RAVI", "MOHAN"},
-     {"SUMATHI", "LATHA", "SUJATHA", "SHANTHI", "SELVI", "MEENA", "KALA", "DEVI", "PRIYA", "JAYANTHI", "MALA"},
-     {""},
-     {},
-     {},
-     {"NO %1 GANDHI STREET|ANNA NAGAR|MADURAI|625020", "DOOR NO %1|KAMARAJ STREET|MADURAI|625001"},
-     {"MAIN ROAD|MELUR|MADURAI|625106"},
-     {"m G", "m.G", "G m", "G M"}},
-    {{"THOMAS", "MATHEW", "GEORGE", "JOSEPH", "VARGHESE", "RAJESH", "SUNIL", "BIJU", "SAJI", "RAJAN", "PRADEEP", "PAUL"},
-     {"ANNAMMA", "MARIAMMA", "LEELA", "BINDHU", "SHEEBA", "SUJA", "ALEYAMMA", "RADHA", "SINDHU", "MINI"},
-     {"KALATHIL", "PUTHEN", "VALIYA", "MADATHIL", "KUNNATH"},
-     {},
-     {},
-     {"KALATHIL HOUSE %1|THANA|KANNUR|670012", "%1 PALLI ROAD|CHALAD PO|KANNUR|670014"},
-     {"MADAYI|PAYANGADI|KANNUR|670358"},
-     {"G m s", "m s G", "m.s.G", "G M s"}},
-    {{"RAMESH", "TUKARAM", "ANIL", "SUNIL", "VIJAY", "SANJAY", "BALU", "SURESH", "SACHIN", "VISHNU", "DILIP", "RAJENDRA"},
-     {"SUNITA", "VAISHALI", "KALPANA", "SANGEETA", "ALKA", "USHA", "ASHA", "REKHA", "ANITA", "KAVITA", "VIJAYA"},
-     {"PATIL", "SHINDE", "MORE", "KALE", "JADHAV", "KULKARNI"},
-     {},
-     {},
-     {"FLAT NO %1 SAI KRUPA|KOTHRUD|PUNE|411038", "PLOT NO %1|SHIVAJI NAGAR|SATARA|415001"},
-     {"AT POST KALE|TAL KARAD|SATARA|415110"},
-     {"G M S", "G m S", "S G M", "G S"}}};
-
 // The agent's clients, of whom the test knows who they are. Branches write them down in many ways. SEED=7 BOOKS=50 imports other books.
 class KnownPeople : public testing::Test {
 protected:
@@ -67,44 +18,46 @@ protected:
         bool isWoman;
         QDate born;
         QStringList home;
+        int house;
     };
 
-    void Settle(const Region& place, bool knowsBirthDates)
+    void Settle(const Region& region, bool knowsBirthDates)
     {
+        place = &region;
         people.clear();
-        usual = dice.Pick(place.ways);
+        holders.clear();
+        written.clear();
+        usual = dice.Pick(region.ways);
         std::set<QString> taken;
         const auto add = [&](const Person& one) {
-            // Namesakes of one town whose birth dates are the same or unknown can't be told apart by anybody: he may have moved.
+            // Namesakes of one town whose birth dates are the same or unknown can't be told apart by anybody: he may have moved. Nor can a couple of
+            // whom both are GURPREET K GUPTA.
             const QString born = knowsBirthDates ? one.born.toString() : "";
+            const auto isNamesake = [&](const Person& other) { return other.house == one.house && other.given == one.given; };
+            if (!knowsBirthDates && std::ranges::any_of(people, isNamesake)) return;
             if (taken.insert(one.given + (one.isWoman ? " F " : " M ") + one.home[3] + born).second) people.push_back(one);
         };
         for (int house = 1; house <= 20; ++house) {
             const QStringList home =
-                QString(dice.Pick(dice.Chance(30) ? place.villages : place.streets)).replace("%1", QString::number(house * 3)).split('|');
-            const QString surname = dice.Pick(place.surnames), father = dice.Pick(place.men);
+                QString(dice.Pick(dice.Chance(30) ? region.villages : region.streets)).replace("%1", QString::number(house * 3)).split('|');
+            const QString surname = dice.Pick(region.surnames), father = dice.Pick(region.men);
             const auto middle = [&](const QStringList& names, const QString& relative) { return names.isEmpty() ? relative : dice.Pick(names); };
             const QDate born = QDate(1955, 1, 1).addDays(dice.Roll(0, 10'000));
-            const Person man{dice.Pick(place.men), middle(place.mensMiddle, father), surname, false, born, home};
+            const Person man{dice.Pick(region.men), middle(region.mensMiddle, father), surname, false, born, home, house};
             add(man);
             // Who doesn't know his birthday has that of many others. His wife has it, too, if her name tells them apart.
-            const QString woman = dice.Pick(place.women);
+            const QString woman = dice.Pick(region.women);
             const bool hasHisBirthDate = dice.Chance(20) && woman[0] != man.given[0] && woman[0] != man.middle[0];
-            add({woman, middle(place.womensMiddle, man.given), surname, true, born.addDays(hasHisBirthDate ? 0 : dice.Roll(1, 2000)), home});
-            if (dice.Chance(30)) add({dice.Pick(place.men), man.middle, surname, false, born.addDays(dice.Roll(400, 3000)), home});
+            add({woman, middle(region.womensMiddle, man.given), surname, true, born.addDays(hasHisBirthDate ? 0 : dice.Roll(1, 2000)), home, house});
+            if (dice.Chance(30)) add({dice.Pick(region.men), man.middle, surname, false, born.addDays(dice.Roll(400, 3000)), home, house});
             if (dice.Chance(30))
-                add({dice.Pick(place.men), middle(place.mensMiddle, man.given), surname, false, born.addDays(dice.Roll(8000, 9000)), home});
+                add({dice.Pick(region.men), middle(region.mensMiddle, man.given), surname, false, born.addDays(dice.Roll(8000, 9000)), home, house});
         }
     }
 
     QString Spelt(QString text)
     {
-        static const std::pair<const char*, const char*> spellings[] = {
-            {"KUMAR ", "KR "},     {"GEETA", "GITA"},    {"REETA", "RITA"},     {"LAXMI", "LAKSHMI"}, {"RAJENDRA", "RAJENDER"}, {"DILIP", "DILEEP"},
-            {"MISHRA", "MISRA"},   {"LATHA", "LATA"},    {"SHANTHI", "SANTHI"}, {"BINDHU", "BINDU"},  {"MATHEW", "MATHEWS"},    {"SHINDE", "SINDE"},
-            {"H NO ", "H.NO."},    {"DOOR NO ", "NO "},  {"FLAT NO ", "FLAT "}, {"NAGAR", "NGR"},     {"STREET", "ST"},         {"SOCIETY", "SOC"},
-            {"VILL ", "VILLAGE "}, {"AT POST ", "A/P "}, {"PO ", "POST "}};
-        for (const auto& [one, other] : spellings)
+        for (const auto& [one, other] : place->spellings)
             if (dice.Chance(15)) text.replace(one, other);
         return text;
     }
@@ -125,16 +78,15 @@ protected:
         return name.simplified();
     }
     // New policies, `least` to `most` of each person.
-    std::vector<DataLine> Sell(const Region& place, int least, int most, bool knowsBirthDates)
+    std::vector<DataLine> Sell(int least, int most, bool knowsBirthDates)
     {
         std::vector<DataLine> sold;
         for (size_t row = 0; row < people.size(); ++row)
             for (int count = dice.Roll(least, most); count > 0; --count) {
                 const Person& one = people[row];
                 const QDate begun(dice.Roll(2014, 2022), dice.Roll(1, 12), dice.Roll(1, 28));
-                holders.push_back(row);
-                sold.push_back({.policyNo = QString::number(first + holders.size() - 1),
-                                .holder = Spelt(Name(one, dice.Chance(70) ? usual : dice.Pick(place.ways))),
+                sold.push_back({.policyNo = QString::number(first + holders.size()),
+                                .holder = Spelt(Name(one, dice.Chance(70) ? usual : dice.Pick(place->ways))),
                                 .add1 = Spelt(one.home[0]),
                                 .add2 = Spelt(one.home[1]),
                                 .add3 = one.home[2],
@@ -143,6 +95,8 @@ protected:
                                 .commencement = begun,
                                 .fup = {2027, begun.month(), 1},
                                 .age = int(one.born.daysTo(begun) / 365.25)});
+                holders.push_back(row);
+                written.push_back(sold.back().holder + ", " + sold.back().add1);
             }
         return sold;
     }
@@ -178,11 +132,110 @@ protected:
         return joined;
     }
 
+    // As he writes them. Of some houses he has only one client.
+    void EnterAll(bool knowsBirthDates)
+    {
+        const QString way = dice.Pick(place->ways);
+        Db().Transaction([&] {
+            for (size_t row = 0; row < people.size(); ++row) {
+                const Person& one = people[row];
+                const QString name = CapitaliseWords(Spelt(Name(one, way)));
+                if (!row || people[row - 1].house != one.house) {
+                    const auto line = [&](int number) { return CapitaliseWords(Spelt(one.home[number])); };
+                    Put(Db(), "Address",
+                        {{"AddressInternalNo", one.house}, {"Add1", line(0)}, {"Add2", line(1)}, {"City", line(2)}, {"Zip", one.home[3]}});
+                    Put(Db(), "Family", {{"FamilyInternalNo", one.house}, {"Name", name}, {"PrintName", name}, {"AddressInternalNo", one.house}});
+                }
+                Put(Db(), "Member",
+                    {{"MemberInternalNo", int(row) + 1},
+                     {"FamilyInternalNo", one.house},
+                     {"Name", name},
+                     {"PrintName", name},
+                     {"Sex", one.isWoman ? "F" : "M"},
+                     {knowsBirthDates ? "BirthDate" : "AssumedBirthDate", knowsBirthDates ? one.born : QDate(one.born.year(), 12, 26)}});
+            }
+            Db().Run("update IdGenerator set Id = 1000 where Id < 1000");
+        });
+    }
+
+    // How many people and houses there are, and how many of them the book has wrong.
+    struct Count {
+        int people = 0, joined = 0, doubled = 0, houses = 0, joinedFamilies = 0, splitFamilies = 0;
+        QStringList wrong{};    // the first lines that made one client of two people, or two of one
+    };
+    void Add(Count& count, bool enteredByAgent) const
+    {
+        std::map<size_t, std::map<int, QString>> members, families;    // with the line that came first
+        std::map<int, std::map<size_t, QString>> persons, houses;
+        const auto note = [&](size_t person, int member, int family, const QString& line) {
+            members[person].emplace(member, line);
+            persons[member].emplace(person, line);
+            families[size_t(people[person].house)].emplace(family, line);
+            houses[family].emplace(size_t(people[person].house), line);
+        };
+        if (enteredByAgent)
+            for (QSqlQuery row = Db().Run("select MemberInternalNo, FamilyInternalNo, Name from Member where MemberInternalNo < 1000"); row.next();)
+                note(row.value(0).toUInt() - 1, row.value(0).toInt(), row.value(1).toInt(), row.value(2).toString());
+        for (QSqlQuery row = Db().Run("select PolicyNo, MemberInternalNo, FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = "
+                                      "HolderInternalNo order by PolicyNo");
+             row.next();) {
+            const size_t policy = row.value(0).toUInt() - first;
+            note(holders[policy], row.value(1).toInt(), row.value(2).toInt(), written[policy]);
+        }
+        const auto several = [&count](const char* what, const auto& all) {
+            int number = 0;
+            for (const auto& [one, others] : all) {
+                if (others.size() < 2) continue;
+                ++number;
+                QStringList lines;
+                for (const auto& [other, line] : others) lines << line;
+                count.wrong << what + lines.join("  |  ");
+            }
+            return number;
+        };
+        count.people += int(members.size());
+        count.joined += several("joined: ", persons);
+        count.doubled += several("doubled: ", members);
+        count.houses += int(families.size());
+        count.joinedFamilies += several("joined families: ", houses);
+        count.splitFamilies += several("split family: ", families);
+    }
+
+    // A file of all clients, and then small ones of their later policies: into a new book, and into one in which the agent has entered them himself.
+    void ImportAll(const std::vector<Region>& some)
+    {
+        const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
+        for (const Region& region : some)
+            for (const bool enteredByAgent : {false, true}) {
+                Count count;
+                for (int book = seed; book < seed + books; ++book)
+                    for (const bool knowsBirthDates : {true, false}) {
+                        const TestDatabase db{Engine::BuiltIn};
+                        dice = sample::Dice(unsigned(book));
+                        Settle(region, knowsBirthDates);
+                        if (enteredByAgent) EnterAll(knowsBirthDates);
+                        Import(Sell(1, 2, knowsBirthDates));
+                        Import(Sell(0, 1, knowsBirthDates), 12);
+                        Add(count, enteredByAgent);
+                    }
+                const auto percent = [](int part, int all) { return 100.0 * part / all; };
+                std::printf("%s%s: %d people, %d joined, %d doubled; %d families, %d joined, %d split\n", region.name,
+                            enteredByAgent ? ", entered by the agent" : "", count.people, count.joined, count.doubled, count.houses,
+                            count.joinedFamilies, count.splitFamilies);
+                if (&some == &regions && qEnvironmentVariableIsSet("WHO")) std::puts(qPrintable(count.wrong.join('\n')));
+                EXPECT_LE(1000 * count.joined, count.people) << region.name;
+                EXPECT_LE(percent(count.doubled, count.people), region.mostDoubled) << region.name;
+                EXPECT_LE(percent(count.splitFamilies, count.houses), region.mostSplit) << region.name;
+            }
+    }
+
     static constexpr size_t first = 700'000'000;
     sample::Dice dice{0};
+    const Region* place = nullptr;
     QString usual;    // the branch's way to write names
     std::vector<Person> people;
-    std::vector<size_t> holders;    // by policy
+    std::vector<size_t> holders;     // by policy
+    std::vector<QString> written;    // the same, with the house
     Answers user;
 };
 }
@@ -191,15 +244,14 @@ TEST_F(KnownPeople, StayWhoTheyAre)
 {
     const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(1, qEnvironmentVariableIntValue("BOOKS"));
     for (int book = seed; book < seed + books; ++book)
-        for (const Region& place : regions)
+        for (const Region& region : regions)
             for (const bool knowsBirthDates : {true, false}) {
-                SCOPED_TRACE("SEED=" + std::to_string(book) + ' ' + place.villages[0].toStdString() + (knowsBirthDates ? "" : ", ages only"));
+                SCOPED_TRACE("SEED=" + std::to_string(book) + ' ' + region.name + (knowsBirthDates ? "" : ", ages only"));
                 const TestDatabase db{Engine::BuiltIn};
                 dice = sample::Dice(unsigned(book));
-                holders.clear();
-                Settle(place, knowsBirthDates);
+                Settle(region, knowsBirthDates);
 
-                std::vector<DataLine> lines = Sell(place, 1, 3, knowsBirthDates);
+                std::vector<DataLine> lines = Sell(1, 3, knowsBirthDates);
                 Import(lines);
                 EXPECT_EQ(Joined(lines), QStringList()) << "one file";
                 QStringList before = Clients(lines.size());
@@ -209,7 +261,7 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 Import(lines, lines.size() / 2 + 1);
                 EXPECT_EQ(Clients(lines.size()), before) << "the same file in parts";
 
-                const std::vector<DataLine> later = Sell(place, 0, 1, knowsBirthDates);
+                const std::vector<DataLine> later = Sell(0, 1, knowsBirthDates);
                 Import(later, 12);
                 EXPECT_EQ(Clients(lines.size()), before) << "small files after it";
                 lines.insert(lines.end(), later.begin(), later.end());
@@ -244,3 +296,6 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 EXPECT_EQ(Joined(lines), QStringList()) << "after corrections";
             }
 }
+
+TEST_F(KnownPeople, ComeOnceAndStayWithTheirFamilies) { ImportAll(regions); }
+TEST_F(KnownPeople, DoSoWhereNobodyHasThoughtOfTheirNames) { ImportAll(otherRegions); }

@@ -299,7 +299,6 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "ANIL MORE", .add1 = "C/O BHARAT FORGE LTD", .add2 = "PLOT 12"},
           {.holder = "VIJAY KALE", .add1 = "C/O BHARAT FORGE LTD", .add2 = "PLOT 12", .birth = older}},
          "Anil More/Anil More, Vijay Kale/Vijay Kale"},
-        {{{.holder = "RAMESHBHAI PATEL"}, {.holder = "RAMESH PATEL"}}, "Rameshbhai Patel/Rameshbhai Patel, Rameshbhai Patel/Rameshbhai Patel"},
         {{{.holder = "ANIL SINGH", .add1 = "VPO DHILWAN"}, {.holder = "VIJAY SINGH", .add1 = "VPO DHILWAN", .birth = older}},
          "Anil Singh/Anil Singh, Vijay Singh/Vijay Singh"},
         {{{.holder = "ANIL RAM SINGH", .add1 = "VPO DHILWAN"}, {.holder = "ANIL R SINGH", .add1 = "VPO DHILWAN"}},
@@ -325,16 +324,8 @@ TEST_F(Matching, GroupsPeople)
           {.holder = "MOHD IMRAN", .birth = child},
           {.holder = "ASLAM KHAN", .birth = child}},
          "Mohd Imran/Mohd Aslam Khan, Mohd Imran/Mohd Akram Khan, Mohd Imran/Mohd Irfan, Mohd Imran/Mohd Imran, Mohd Imran/Mohd Aslam Khan"},
-        {{{.holder = "SURESHA GOWDA"}, {.holder = "SURESH GOWDA"}}, "Suresha Gowda/Suresha Gowda, Suresha Gowda/Suresha Gowda"},
-        {{{.holder = "SUNITA DEVI"}, {.holder = "SUNITA"}}, "Sunita Devi/Sunita Devi, Sunita Devi/Sunita Devi"},
-        {{{.holder = "ANITA KUMARI"}, {.holder = "ANITA KUMAR"}}, "Anita Kumari/Anita Kumari, Anita Kumari/Anita Kumari"},
-        {{{.holder = "MANJU KUMARI"}, {.holder = "MANJU DEVI"}, {.holder = "MANJU KUMAR"}},
-         "Manju Kumari/Manju Kumari, Manju Kumari/Manju Kumari, Manju Kumari/Manju Kumari"},
-        {{{.holder = "MANOJ KUMAR"}, {.holder = "MANOJ KR."}}, "Manoj Kumar/Manoj Kumar, Manoj Kumar/Manoj Kumar"},
         {{{.holder = "MANOJ KR", .add1 = "VILL SARAIYA"}, {.holder = "SUNIL KR", .add1 = "VILL SARAIYA", .birth = older}},
          "Manoj Kr/Manoj Kr, Sunil Kr/Sunil Kr"},
-        {{{.holder = "RAMESH K"}, {.holder = "RAMESH KANNAN"}}, "Ramesh K/Ramesh K, Ramesh K/Ramesh K"},
-        {{{.holder = "SURESH KUMAR P K"}, {.holder = "P K SURESH KUMAR"}}, "Suresh Kumar P K/Suresh Kumar P K, Suresh Kumar P K/Suresh Kumar P K"},
         {{{.holder = "K RAMESH", .add1 = "DOOR NO 12 KAMARAJ STREET"}, {.holder = "R USHA", .add1 = "12, KAMARAJ STREET", .birth = older}},
          "R Usha/K Ramesh, R Usha/R Usha"},
         {{{.holder = "BIJU V", .add1 = "KALATHIL (H), CHALAD"}, {.holder = "LEELA B", .add1 = "KALATHIL (H), CHALAD", .birth = older}},
@@ -351,6 +342,25 @@ TEST_F(Matching, GroupsPeople)
     EXPECT_EQ(Db().Value("select PrintName || ', ' || ContactPerson from Family where Name = 'Anil(1)'"), "Anil, Anil");
     EXPECT_EQ(Tree(Read({{.holder = "ANIL", .birth = older}, {.holder = "ANIL"}, {.holder = "ANIL", .birth = child}})),
               "Anil(1)/Anil(1)*, Anil/Anil*, Anil/Anil(2)");
+}
+
+TEST_F(Matching, OfOneBirthDateTwoNamesHaveOneAnswerInTownAndVillage)
+{
+    const std::tuple<const char*, const char*, size_t> cases[] = {{"MANJU KUMARI", "MANJU DEVI", 1},
+                                                                  {"SURESH KUMAR P K", "P K SURESH KUMAR", 1},
+                                                                  {"RAMESHBHAI PATEL", "RAMESH PATEL", 1},
+                                                                  {"SURESHA GOWDA", "SURESH GOWDA", 1},
+                                                                  {"SUNITA DEVI", "SUNITA", 1},
+                                                                  {"ANITA KUMARI", "ANITA KUMAR", 1},
+                                                                  {"MANJU KUMARI", "MANJU KUMAR", 1},
+                                                                  {"MANOJ KUMAR", "MANOJ KR.", 1},
+                                                                  {"RAMESH K", "RAMESH KANNAN", 1},
+                                                                  {"MANOJ KUMAR", "MANJU KUMARI", 2},
+                                                                  {"ANIL RAO", "VIJAY RAO", 2}};
+    for (const auto& [one, other, people] : cases)
+        for (const char* home : {"12 SAI KRUPA", "AT POST KALE"})
+            EXPECT_EQ(Read({{.holder = one, .add1 = home}, {.holder = other, .add1 = home}}).members.size(), people)
+                << one << " and " << other << ", " << home;
 }
 
 // Where a day of birth is unknown, files have 1 January for both, or nothing but ages.
@@ -383,7 +393,7 @@ TEST_F(Matching, AnAlikeNameMakesNoFamilyOfAVillageWhereNoBirthDatesAreKnown)
         {"RAJESH KUMAR", "RAKESH KUMAR", 30, "Rajesh Kumar/Rajesh Kumar, Rakesh Kumar/Rakesh Kumar"},
         {"ANIL RAM SINGH", "ANIL R SINGH", 55, "Anil Ram Singh/Anil Ram Singh, Anil R Singh/Anil R Singh"},
         {"ANIL RAM SINGH", "ANIL R SINGH", 30, "Anil Ram Singh/Anil Ram Singh, Anil Ram Singh/Anil Ram Singh"},
-        {"MANI MOHAN", "M MANI", 30, "Mani Mohan/Mani Mohan, Mani Mohan/M Mani"}};
+        {"MANI MOHAN", "M MANI", 30, "Mani Mohan/Mani Mohan, Mani Mohan/Mani Mohan"}};
     for (const auto& [one, other, age, tree] : cases)
         EXPECT_EQ(Tree(Read({{.holder = one, .add1 = "VILL SARAIYA", .birth = {}, .age = 30},
                              {.holder = other, .add1 = "VILL SARAIYA", .birth = {}, .age = age}})),
@@ -561,7 +571,8 @@ TEST_F(Matching, SurnamesMayStandFirst)
                                   {{"FamilyCode", "PersCode", "HolderName", "DOB"},
                                    {{"7", "1", "PATIL SUNITA RAMESH", "17/05/1980"}, {"7", "2", "PATIL KIRAN RAMESH", "17/05/1980"}}},
                                   {}});
-            EXPECT_EQ(twins.members[0].stored == 0, first) << "she is not her brother";
+            EXPECT_EQ(twins.members[0].stored, 0) << "she is not her brother";
+            EXPECT_NE(twins.members[1].stored, 0) << first;
         }
         if (!first) continue;
         lines.push_back({.holder = "PATIL SUNITA RAMESH", .add1 = "12 SAI KRUPA", .birth = {1967, 1, 1}});

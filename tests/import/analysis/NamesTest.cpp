@@ -1,0 +1,62 @@
+#include "import/analysis/Names.h"
+#include <gtest/gtest.h>
+
+using namespace importing;
+
+// As files and agents write them in all parts of the country. The other names tell which words are surnames.
+TEST(Names, MayBeThoseOfOnePerson)
+{
+    const QStringList around{"RAMESH TUKARAM PATIL", "SUNITA RAMESH PATIL", "VIJAY SURESH PATIL", "SURESH ANIL RAO", "USHA VIJAY RAO", "VIJAY RAO",
+                             "RAJESH KUMAR",         "MANJU DEVI",          "ANITA DEVI",         "SURESH K",        "RAMESH K",       "MEENA K"};
+    const Names names(around);
+    using enum NameLikeness;
+    const std::tuple<const char*, const char*, NameLikeness> cases[] = {{"ANIL RAO", "Shri Anil Rao(2)", Same},
+                                                                        {"RAMESHBHAI PATEL", "RAMESH PATEL", Same},
+                                                                        {"GEETA MISHRA", "GITA MISRA", Same},
+                                                                        {"LAXMI CHOUDHARY", "LAKSHMI CHAUDHARI", Same},
+                                                                        {"MOHD.ASLAM", "MD ASLAM", Same},
+                                                                        {"MANOJ KUMAR", "MANOJ KR.", Same},
+                                                                        {"SRI NIVASA RAO P", "SRINIVASA RAO P", Same},
+                                                                        {"SURESH KUMAR P K", "P K SURESH KUMAR", TurnedRound},
+                                                                        {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", TurnedRound},
+                                                                        {"ANIL RAM SINGH", "ANIL R SINGH", HasInitials},
+                                                                        {"RAMESH K", "RAMESH KANNAN", HasInitials},
+                                                                        {"MANI MOHAN", "M MANI", HasInitials},
+                                                                        {"KOTHA MOHAN RAO", "K MOHAN RAO", HasInitials},
+                                                                        {"ANIL VIJAY RAO", "ANIL RAO", LacksWords},
+                                                                        {"SUNITA DEVI", "SUNITA", LacksWords},
+                                                                        {"MANJU KUMARI", "MANJU DEVI", LacksWords},
+                                                                        {"SURESH KUMAR RAO", "SURESH RAO", LacksWords},
+                                                                        {"MOHD ASLAM KHAN", "ASLAM KHAN", LacksWords},
+                                                                        {"R T PATIL", "RAMESH TUKARAM PATIL", OnlyInitials},
+                                                                        {"SURESH RAO", "SURESH KANNAN", OnlyGiven},
+                                                                        {"ANIL RAO", "ANUL RAO", Slip},
+                                                                        {"SURESHA GOWDA", "SURESH GOWDA", Slip},
+                                                                        {"ANIL RAO", "VIJAY RAO", Other},
+                                                                        {"MOHD ASLAM KHAN", "MOHD AKRAM KHAN", Other},
+                                                                        {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},    // his wife
+                                                                        {"REETABEN MANUBHAI SHAH", "SHAH GITABEN MANUBHAI", Other},
+                                                                        {"B MOHAN", "LATHA MOHAN", Other},
+                                                                        {"RAMESH K", "KANNAN R", Other}};
+    for (const auto& [one, other, likeness] : cases) {
+        EXPECT_EQ(int(Compare(names.Read(one), names.Read(other))), int(likeness)) << one << ", " << other;
+        EXPECT_EQ(int(Compare(names.Read(other), names.Read(one))), int(likeness)) << other << ", " << one;
+    }
+}
+
+TEST(Names, MayTellAManOrAWoman)
+{
+    const Names names({"SUNITA RAMESH PATIL", "RAMESH PATIL", "PATEL R"});
+    for (const auto& [name, sex] : {std::pair{"MANUBHAI PATEL", "M"},
+                                    {"MANUBEN PATEL", "F"},
+                                    {"SAVITA MANUBHAI PATEL", ""},
+                                    {"RAJ KUMAR", "M"},
+                                    {"RAJ KUMARI SINGH", "F"},
+                                    {"ANITA KUMAR", ""},
+                                    {"GURPREET SINGH GILL", "M"},
+                                    {"GURPREET KAUR GILL", "F"},
+                                    {"DEVI MURUGAN", "F"},
+                                    {"DEVI LAL", ""},
+                                    {"REUBEN PINTO", ""}})
+        EXPECT_EQ(names.Read(name).sex, sex) << name;
+}
