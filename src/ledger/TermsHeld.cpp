@@ -9,35 +9,61 @@
 
 namespace ledger {
 
-Terms TermsOf(Row policy)
+Terms TermsOf(Row period, QDate premium2From)
 {
-    return {.plan = policy.Int("PlanInternalNo"),
-            .term = policy.Int("Term"),
-            .payingYears = policy.Int("PremiumPayiTerm"),
-            .mode = policy.Text("Mode"),
-            .sumAssured = policy.Amount("SumAssured"),
-            .accidentAmount = policy.Amount("AccidentAmount"),
-            .premium = policy.Amount("Premium"),
-            .premium2 = policy.Amount("Premium2"),
-            .premium2From = policy.Date("Premium2DOC")};
+    return {.plan = period.Int("PlanInternalNo"),
+            .term = period.Int("Term"),
+            .payingYears = period.Int("PremiumPayiTerm"),
+            .mode = period.Text("Mode"),
+            .sumAssured = period.Amount("SumAssured"),
+            .accidentAmount = period.Amount("AccidentAmount"),
+            .premium = period.Amount("Premium"),
+            .premium2 = period.Amount("Premium2"),
+            .premium2From = premium2From};
 }
 
-Terms TermsBefore(Terms terms, Row conversion)
+Terms TermsOf(Row policy) { return TermsOf(policy, policy.Date("Premium2DOC")); }
+
+// A conversion that leaves the premium as it was has set no new one. One to a single premium for the rest may name the paying term of 1 that such
+// premiums have. The one that was sold goes on.
+static void FollowTermsBefore(std::vector<Part>& parts)
 {
-    const bool hasBegun = terms.mode != conversion.Text("Mode") || terms.premium != conversion.Amount("Premium");
-    if (!conversion.Value("Premium2").isNull() && hasBegun) terms.premium2 = conversion.Amount("Premium2");
-    // What an older book doesn't tell was as it is now.
-    const auto take = [&](auto& value, Name column) {
-        if (const QVariant before = conversion.Value(column); !before.isNull()) value = before.value<std::decay_t<decltype(value)>>();
-    };
-    take(terms.plan, "PlanInternalNo");
-    take(terms.term, "Term");
-    take(terms.payingYears, "PremiumPayingTerm");
-    take(terms.mode, "Mode");
-    take(terms.sumAssured, "SumAssured");
-    take(terms.accidentAmount, "AccidentAmount");
-    take(terms.PremiumOn(conversion.Date("ApplicableTo").addDays(1)), "Premium");
-    return terms;
+    for (size_t i = 1; i < parts.size(); ++i) {
+        auto& [from, terms, newPremium] = parts[i];
+        const Terms& last = parts[i - 1].terms;
+        const bool isAsBefore = terms.mode == "P" || (terms.mode == last.mode && terms.PremiumOn(from) == last.PremiumOn(from));
+        newPremium = isAsBefore ? parts[i - 1].newPremium : from;
+        if (terms.mode != "P") continue;
+        if (terms.payingYears == 1) terms.payingYears = last.payingYears;
+        terms.before = last.mode == "P" ? last.before : Terms::Before{from, last.mode, last.PremiumOn(from)};
+    }
+}
+
+QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
+{
+    const QString terms = "x.PolicyPropInternalNo, x.PlanInternalNo, x.Term, x.PremiumPayiTerm, x.Mode, x.SumAssured, x.AccidentAmount, x.Premium, "
+                          "x.Premium2, ";
+    RecordSet rows(db, "select " + terms + "x.Premium2DOC from PolicyProposal as x where x.PolicyPropInternalNo in (:policies)"),
+        periods(db, "select " + terms +
+                        "x.FromDate, (select min(due.DueDate) from PremiumDue as due where due.PolicyPropInternalNo = x.PolicyPropInternalNo "
+                        "and due.PremiumAmount > due.AdjustAmount) as DueDate from PolicyPeriod as x where x.PolicyPropInternalNo in (:policies) "
+                        "order by x.PolicyPropInternalNo, x.PeriodNo");
+    rows.Open({{"policies", policies}});
+    periods.Open({{"policies", policies}});
+    QHash<int, TermsHeld> held;
+    for (const Row& policy : rows.Rows()) held[policy.Int("PolicyPropInternalNo")] = TermsHeld(TermsOf(policy));
+    QHash<int, std::vector<Part>> converted;
+    for (const Row& period : periods.Rows()) {
+        const int policy = period.Int("PolicyPropInternalNo");
+        TermsHeld& own = held[policy];
+        converted[policy].push_back({period.Date("FromDate"), TermsOf(period, own.First().premium2From)});
+        own.unpaid = period.Date("DueDate");
+    }
+    for (auto [policy, parts] : converted.asKeyValueRange()) {
+        FollowTermsBefore(parts);
+        held[policy].parts = std::move(parts);
+    }
+    return held;
 }
 
 const Part& TermsHeld::PartOn(QDate day) const

@@ -52,7 +52,7 @@ bool IsPaidUp(const plans::TRider& rider, QDate commencement, QDate newPremium);
 // A new premium holds nothing for those that are paid up.
 void FitRiders(plans::TPolicyDetail& converted, QDate newPremium = {});
 
-Terms TermsOf(Row policy);                         // as they stand on the policy: in force on its first unpaid premium
-Terms TermsBefore(Terms terms, Row conversion);    // by the row of ConversionHistory
+Terms TermsOf(Row policy);                        // As they stand on the policy: in force on its first unpaid premium.
+Terms TermsOf(Row period, QDate premium2From);    // Of one of its periods. The day of the second premium stands on the policy alone.
 
 }
