@@ -15,8 +15,7 @@
 //   2. Entries      What has been entered since? Deposits pay premiums, conversions change the terms. AddWaiver adds a rider that waives premiums.
 //   3. Opening      With which premium do its dues begin? Those before it were paid before the policy came into the book.
 //   4. MakeSchedule walks along the premiums from there (Schedule.h): what falls due, on which terms, and which deposit pays it.
-//   5. Post         writes that down: dues, periods and history, and on the policy's row the first unpaid premium with the terms on which it falls
-//   due.
+//   5. Post         writes that down: dues, periods and history, and on the policy's row the first unpaid premium with its terms.
 //
 // A policy of March 2020 costs 12,000 a year. It was entered with March 2024 as its first unpaid premium. One deposit pays that, and a conversion
 // lets it cost 6,100 each half-year from then on. Its dues are March 2024 with 12,000, paid, and March 2025, September 2025 and so on with 6,100.

@@ -53,7 +53,7 @@ struct Deaths {
     // couple, too, though it keeps its lives as a health policy does: after the holder's death the insurer pays the premiums to come.
     QDate End(int plan) const
     {
-        if (second.isValid()) return holder.isValid() ? std::min(holder, second) : second;
+        if (hasSecond) return holder.isValid() && second.isValid() ? std::min(holder, second) : std::max(holder, second);
         return plan == planOfOwnSums ? holder : HaveAllDied() ? Last() : QDate();
     }
 };

@@ -1080,6 +1080,7 @@ TEST_P(ShippedSchedules, TellOfAMaturityThatPaysOrBeginsAPension)
              {"DueDate", QDate(2022, 1, 15)},
              {"PremiumAmount", 10'000}});
     }
+    ledger::SetStatus(db, {900'014, 900'803, 900'805});
     EXPECT_EQ(queue().filter("lapsed"), QStringList("lapsed 805"));
     for (const char* table : {"PremiumDue", "PolicyProposal"}) db.Run(QString("delete from %1 where PolicyPropInternalNo > 900000").arg(table));
     db.Run("delete from InsuranceTransaction where TransactionInternalNo > 900000");

@@ -266,6 +266,6 @@ TEST_P(OpenDocuments, OpenAsTheyWereSaved)
     compare(others, [](Entry& entry) {
         return entry.Stored()
             .replaceInStrings(QRegularExpression("^LoanInterestDue: LoanInternalNo = \"\\d+\"(, )?"), "LoanInterestDue: ")
-            .filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|Unit)|Loan: ToDate)"));
+            .filter(QRegularExpression("^(?!PolicyProposal: (PolicyStatus|EndedOn|PaysUntil|MaturesOn|FundEndsOn|Unit)|Loan: ToDate)"));
     });
 }

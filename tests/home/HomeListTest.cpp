@@ -201,9 +201,12 @@ TEST_P(HomeRows, ChoicesLeaveDuesOut)
     PutClaim(*db, 8, 1, "DT", QDate(2024, 6, 1));
     EXPECT_EQ(shown({}), "") << "They were his.";
     db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = 2 where PolicyPropInternalNo = 3");
+    Put(*db, "Member", {{"MemberInternalNo", 2}});
     Put(*db, "PolicyProposalHolder", {{"PolicyPropInternalNo", 4}, {"PolicyProposalHolderInternalNo", 1}, {"HolderInternalNo", 2}});
+    ledger::SetStatus(*db);
     EXPECT_EQ(shown({}), "4") << "His family is insured for illness. For a couple the first death pays.";
     db->Run("delete from Maturity");
+    FollowClaims(*db);
     EXPECT_EQ(shown({{"SpecialRemark", "friend"}}), "49") << "other insurers' policies have no remark";
     EXPECT_EQ(Due({"DueDate", "ExpiryDate", "PremiumAmount", "Commission", "CompanyShortName"}).last(), "1/6/24 1/6/24 500  PST");
 
@@ -606,6 +609,7 @@ TEST_P(HomeRows, Claims)
     // Next month ends on its last day, which is the 62nd in July.
     const ClockAt july(QDate(2024, 7, 5));
     db->Run("update InsuranceTransaction set Date = :date where TransactionInternalNo = 1", {{"date", QDate(2004, 8, 31)}});
+    ledger::SetStatus(*db, {1});
     EXPECT_EQ(shown(60).value(2), "1 31/8/24 Maturity 981");
 
     // Nobody is asked to claim a benefit that fell due on the day of the surrender.
@@ -618,6 +622,7 @@ TEST_P(HomeRows, Claims)
 // Another of his policies tells that he has died.
 TEST_P(HomeRows, OfACouplesPolicyTheWidowGetsTheMaturity)
 {
+    Put(*db, "Member", {{"MemberInternalNo", 2}});
     AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20});
     AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20}, {{"PlanInternalNo", 89}, {"JointHolderInternalNo", 2}});
     AddPolicy({2004, 6, 20}, "Y", 20, 1'000, {2024, 6, 20}, {{"PlanInternalNo", 197}, {"Unit", 1'000}});

@@ -1,7 +1,7 @@
 #include "core/LookUps.h"
+#include "ledger/Deaths.h"
 #include "ledger/Deletes.h"
 #include "ledger/RandomBook.h"
-#include "ledger/Deaths.h"
 
 // Against a plain account of what was entered.
 class Random : public RandomBook {};

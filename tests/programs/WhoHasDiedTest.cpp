@@ -35,13 +35,14 @@ protected:
         wife = couple.value(1).toInt();
         policy = couple.value(2).toInt();
     }
-    ~WhoHasDied() override
+    ~WhoHasDied() override { Lives(); }
+    void Dies(const QVariant& who) { PutClaim(db, 900'001, policy, "DT", day.addYears(-2), who); }
+    void Lives()
     {
         db.Run("delete from Maturity where MaturityInternalNo = 900001");
         db.Run("delete from InsuranceTransaction where TransactionInternalNo = 900001");
         FollowClaims(db);
     }
-    void Dies(const QVariant& who) { PutClaim(db, 900'001, policy, "DT", day, who); }
     QString NameOf(int member) { return db.Value("select Name from Member where MemberInternalNo = :key", {{"key", member}}).toString(); }
 
     // "HW" where both of them are on a list, "W" where only the wife is.
@@ -124,7 +125,7 @@ TEST_P(WhoHasDied, LeavesAWidowWhoIsWishedWellOnlyOnAnotherWedding)
     EXPECT_EQ(weddingsWith("Member", "FamilyInternalNo", db.Int("select max(FamilyInternalNo) from Family")), "weddings    ");
     EXPECT_EQ(weddingsWith("Client", "WeddingAnniversary", day.addYears(-1)), "weddings W W W W");
 
-    // Nobody knows when he married. The son did on the same day as she.
+    // Nobody knew when he married. The son did on the same day as she.
     const auto marry = [&](int member, const QVariant& on) {
         db.Run("update Client set WeddingAnniversary = :on where MemberInternalNo = :member", {{"on", on}, {"member", member}});
     };
@@ -132,10 +133,14 @@ TEST_P(WhoHasDied, LeavesAWidowWhoIsWishedWellOnlyOnAnotherWedding)
                            "where h.MemberInternalNo = :husband and m.MemberInternalNo not in (:husband, :wife)",
                            {{"husband", husband}, {"wife", wife}});
     const QVariant wedding = db.Value("select WeddingAnniversary from Client where MemberInternalNo = :wife", {{"wife", wife}});
+    Lives();
     marry(husband, {});
-    EXPECT_EQ(Everywhere()[1], "weddings    ");
-    marry(son, wedding);
-    EXPECT_EQ(Everywhere()[1], "weddings W W W W");
+    for (const auto& [sons, wished] : {std::pair(QVariant(), "weddings    "), {wedding, "weddings W W W W"}}) {
+        marry(son, sons);
+        Dies({});
+        EXPECT_EQ(Everywhere()[1], wished);
+        Lives();
+    }
     marry(son, {});
     marry(husband, wedding);
 }
@@ -227,6 +232,7 @@ TEST_P(WhoHasDied, LeavesAHealthPolicyForWhichTheSpouseIsAsked)
     };
     EXPECT_EQ(isAsked(), "listed asked");
     db.Run("update PolicyProposal set PlanInternalNo = 197 where PolicyPropInternalNo = :policy", {own[0]});
+    ledger::SetStatus(db, {own[0].second.toInt()});
     EXPECT_EQ(isAsked(), "");
     db.Run("update PolicyProposal set PlanInternalNo = :plan where PolicyPropInternalNo = :policy", own);
     db.Run("delete from PolicyProposalHolder where PolicyProposalHolderInternalNo = 900001");

@@ -427,6 +427,25 @@ TEST_P(Upgrades, KeepAgesAndTheYearsOfImportedPremiums)
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1"), QStringList("11"));
 }
 
+// A claim on his other policy tells it. Nothing is owed any more on this one, which he leaves to claim.
+TEST_P(Upgrades, TellWhoHasDiedAndWhatThatHasEnded)
+{
+    const QDate died(2025, 6, 1);
+    Put(*db, "Member", {{"MemberInternalNo", 1}, {"Name", "Life"}, {"PrintName", "Life"}, {"BirthDate", QDate(1980, 1, 1)}});
+    PutPolicy({2019, 1, 1}, {{"Mode", "Y"}, {"Premium", 5'000}, {"LastUnPaidPremium", QDate(2026, 1, 1)}});
+    for (const auto& [key, type] : {std::pair(20, "POL"), {21, "CLA"}})
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", died}});
+    Put(*db, "PolicyProposal", {{"PolicyPropInternalNo", 20}, {"PolicyNo", "2"}, {"PlanInternalNo", 14}, {"HolderInternalNo", 1}, {"Mode", "Y"}});
+    Put(*db, "Maturity", {{"MaturityInternalNo", 21}, {"PolicyPropInternalNo", 20}, {"MaturityType", "DT"}});
+    db->Execute("alter table Member drop column DiedOn");
+    for (const QString column : {"EndedOn", "PaysUntil", "MaturesOn"}) db->Execute("alter table PolicyProposal drop column " + column);
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(RowsOf(*db, "select DiedOn, EndedOn, PaysUntil, MaturesOn from Member join PolicyProposal on HolderInternalNo = MemberInternalNo "
+                          "where PolicyPropInternalNo = 10"),
+              QStringList("2025-06-01|2025-06-01|2025-06-01|2039-01-01"));
+}
+
 // Two premiums were paid before the cheque for the first one came back, and that one again after it. Then the second of the two came back.
 TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
 {

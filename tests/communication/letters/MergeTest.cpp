@@ -224,14 +224,15 @@ TEST_P(Merging, LettersGoToThoseWhomTheTreeShows)
     EXPECT_EQ(settings.entity.report(settings.Set().Current()).body.size(), size_t(agency.value(1).toInt()));
 }
 
-// The book keeps the dues that a surrendered policy would have had.
+// The book keeps the dues that a surrendered policy would have had, or one that is left to the heirs to claim.
 TEST_P(Merging, APolicyThatHasEndedHasNoNextPremium)
 {
-    const QString unpaid = "select distinct p.PolicyPropInternalNo, p.PolicyStatus from PolicyProposal p join PremiumDue d on "
-                           "d.PolicyPropInternalNo = p.PolicyPropInternalNo where PremiumAmount > AdjustAmount and PolicyStatus in ('I', 'C', 'S')";
+    const QString unpaid = "select distinct p.PolicyPropInternalNo, case when p.EndedOn is null then p.PolicyStatus else 'left to claim' end "
+                           "from PolicyProposal p join PremiumDue d on d.PolicyPropInternalNo = p.PolicyPropInternalNo "
+                           "where PremiumAmount > AdjustAmount and PolicyStatus in ('I', 'C', 'S')";
     std::map<QString, QVariantList> policies;
     for (QSqlQuery found = db.Run(unpaid); found.next();) policies[found.value(1).toString()] << found.value(0);
-    ASSERT_EQ(policies.size(), 3u);
+    ASSERT_EQ(policies.size(), 4u);
     for (const auto& [status, keys] : policies) {
         const auto data = OpenLetterData({"", "", "N", true}, keys);
         for (const Row& row : data->Rows()) EXPECT_EQ(row.Has("DueDate"), status == "I") << qPrintable(status);

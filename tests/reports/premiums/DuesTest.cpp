@@ -1,4 +1,5 @@
 #include "reports/premiums/Dues.h"
+#include "ledger/Ledger.h"
 #include "platform/entity/Entity.h"
 #include "platform/print/Table.h"
 #include "reports/premiums/DueBook.h"
@@ -180,6 +181,7 @@ TEST_P(Dues, EndOnceTheFundHasBoughtAPension)
               {{"PlanInternalNo", 803}, {"PolicyStatus", "R"}, {"LastUnPaidPremium", QDate(2025, 12, 1)}});
     for (const auto& [begun, owed] : {std::pair(QDate(2022, 12, 1), 1), {QDate(2019, 12, 1), 0}}) {
         db->Run("update InsuranceTransaction set Date = :start where TransactionInternalNo = 105", {{"start", begun}});
+        ledger::SetStatus(*db, {105});
         EXPECT_EQ(std::ranges::count(Rows("P"), 105, [](const reports::DueRow& row) { return row.Int("PolicyPropInternalNo"); }), owed);
         EXPECT_EQ(db->Int("select count(*) from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = "
                           "p.PolicyPropInternalNo where p.PolicyPropInternalNo = 105 and " +
