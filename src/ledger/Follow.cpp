@@ -30,12 +30,11 @@ void FollowTerms(Database& db, Row policy)
             db.Run("update " + table + " set " + column + " = :now where PolicyPropInternalNo = :policy and " + where,
                    {{"now", policy.Value(column)}, {"before", policy.Before(column)}, {"policy", policy.Value("PolicyPropInternalNo")}});
     };
+    const QString own = "(select p.Mode from PolicyProposal as p where p.PolicyPropInternalNo = :policy)", monthly = "('M', 'E', 'S')";
     for (const QString column : {"PlanInternalNo", "Term", "PremiumPayiTerm"}) put("PolicyPeriod", column, column + " = :before");
-    put("PolicyPeriod", "ECS", "Mode not in ('M', 'E', 'S')");
+    put("PolicyPeriod", "ECS", "Mode not in " + monthly + " and " + own + " not in " + monthly);
     for (const QString table : {"PolicyPeriod", "Conversion"})
-        put(table, "Premium2",
-            "coalesce(Premium2, 0) = coalesce(:before, 0) and Mode = (select p.Mode from PolicyProposal as p where p.PolicyPropInternalNo = "
-            ":policy)");
+        put(table, "Premium2", "Mode = " + own + " and coalesce(Premium2, 0) = coalesce(:before, 0)");
 }
 
 // The sum is kept while there are rows to add up; without the last one nothing is left.

@@ -205,13 +205,13 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
 std::vector<bool> PaidByEcs(Row policy, const Rows& stored, const std::vector<Part>& parts)
 {
     bool ecs = stored.empty() ? policy.Bit("ECS") : stored.front().Bit("ECS"), hasOrder = false;
+    const auto beginsLonger = [](const QString& before, const QString& mode) { return SaysWhoPays(before) && !SaysWhoPays(mode); };
     for (size_t i = 1; i < stored.size(); ++i)
-        if (!SaysWhoPays(stored[i].Text("Mode"))) hasOrder = stored[i].Bit("ECS");
+        if (beginsLonger(stored[i - 1].Text("Mode"), stored[i].Text("Mode"))) hasOrder = stored[i].Bit("ECS");
     std::vector<bool> all{ecs};
     for (size_t i = 1; i < parts.size(); ++i) {
         const QString &before = parts[i - 1].terms.mode, &mode = parts[i].terms.mode;
-        const bool beginsLonger = SaysWhoPays(before) && !SaysWhoPays(mode);
-        all.push_back(ecs = beginsLonger ? hasOrder : KeepsEcs(ecs, before, mode));
+        all.push_back(ecs = beginsLonger(before, mode) ? hasOrder : KeepsEcs(ecs, before, mode));
     }
     return all;
 }
