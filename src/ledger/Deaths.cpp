@@ -67,12 +67,11 @@ void SetWidow(Database& db, int person)
         return std::tuple(!other.Bit("IsNominee"), other.Text("Sex") == dead.Text("Sex"),
                           std::abs(dead.Date("BirthDate").daysTo(other.Date("BirthDate"))));
     };
-    int widow = 0;
-    for (const Row& other : people.Rows())
-        if (other.Int("MemberInternalNo") != person && WereMarried(dead, other) &&
-            (!widow || closeness(other) < closeness(people.Find({{"MemberInternalNo", widow}}))))
-            widow = other.Int("MemberInternalNo");
-    if (widow) db.Run("update Member set WidowOf = :person where MemberInternalNo = :widow", {{"person", person}, {"widow", widow}});
+    std::vector<Row> spouses = people.Rows();
+    std::erase_if(spouses, [&](const Row& other) { return other.Int("MemberInternalNo") == person || !WereMarried(dead, other); });
+    if (const auto closest = std::ranges::min_element(spouses, {}, closeness); closest != spouses.end())
+        db.Run("update Member set WidowOf = :person where MemberInternalNo = :widow",
+               {{"person", person}, {"widow", closest->Value("MemberInternalNo")}});
 }
 }
 

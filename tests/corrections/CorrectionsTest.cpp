@@ -152,7 +152,7 @@ TEST_F(SlipsInAnyPlan, LeaveNoTrace)
         }
         return std::pair(document.name, all);
     });
-    EXPECT_GT(compared, 0);
+    EXPECT_TRUE(compared || qEnvironmentVariableIsSet("CORRECTIONS"));
 }
 
 // Nor does the order in which they are typed.

@@ -319,6 +319,7 @@ protected:
         QVariant key;
         bool isNoticed = false, isTakenBack = false;
         story << "with a mistake:";
+        const Answers answers;
         const QStringList other = saved->By([&] {
             EnterBut(wrong, {}, {}, story, [&](const Keys& keys) {
                 if (keys.size() == place + 1) key = paper ? keys.back() : EnterAny(document, keys[0], dice, story);
@@ -332,7 +333,7 @@ protected:
                 isTakenBack = true;
             });
         });
-        if (!isNoticed || (!isTakenBack && !other.filter(namesTheLaterOne).isEmpty())) return {};
+        if (!isNoticed || (!isTakenBack && !(other + answers.said).filter(namesTheLaterOne).isEmpty())) return {};
         ++compared;
         const QStringList differences = IsRefused(other) ? other : Differences(WithoutHistory(right), WithoutHistory(other));
         return {name + (isTakenBack ? "" : " stays"), differences};

@@ -105,7 +105,8 @@ private:
                 if (!table.columns[size_t(i)].key && cells[i] != "empty") row << table.columns[size_t(i)].name + ' ' + cells[i];
             changes << table.name + ' ' + what + " = " + row.join(", ");
         };
-        const bool isKnownByKey = table.name != "LoanInterestDue";    // What is still to come of a loan may be written anew.
+        // What is still to come of a loan or of another insurer's policy may be written anew.
+        const bool isKnownByKey = !QStringList{"LoanInterestDue", "OtherPolicyPremium"}.contains(table.name);
         for (const auto& [key, cells] : before)
             if (!isKnownByKey || !now.contains(key)) tell("row gone", cells);
         for (const auto& [key, cells] : now)

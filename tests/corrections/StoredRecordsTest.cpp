@@ -486,8 +486,6 @@ protected:
         if (db.inSave.empty()) ledger::Attach(db);
         AddMainScreens(screens);
         dialogs = Dialogs(screens, db);
-        // Its check runs the user's query in a transaction of its own, which would end the one that is taken back after the save.
-        if (db.IsServer()) std::erase_if(dialogs, [](const Dialog& dialog) { return dialog.entity->name == "EmailSMSMember"; });
     }
 
     void TryFields(int records, const std::function<decltype(TracesOf)>& tracesOf)

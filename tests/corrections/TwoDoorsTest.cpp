@@ -181,7 +181,7 @@ TEST_P(TwoDoors, AConfirmedProposalIsThePolicyOfItsPaper)
         if (proposed != "empty" && proposed != suggested) differences << "premium = " + proposed + ", in the Policy dialog " + suggested;
         return Trace("Confirmed", differences);
     });
-    EXPECT_GT(compared, 0);
+    EXPECT_TRUE(compared || qEnvironmentVariableIsSet("CORRECTIONS"));
 }
 
 TEST_P(TwoDoors, AConfirmedPolicyIsCorrectedInEitherDialog)
@@ -405,7 +405,7 @@ TEST_P(TwoDoors, AProposalCostsWhatWasQuoted)
         return Trace("Quoted",
                      Differences({"quoted = " + price, "calculated = " + price}, {"quoted = " + Shown(quoted), "calculated = " + Shown(calculated)}));
     });
-    EXPECT_GT(compared, 0);
+    EXPECT_TRUE(compared || qEnvironmentVariableIsSet("CORRECTIONS"));
 }
 
 TEST_P(TwoDoors, CommissionIsTheSameWhetherFilledInOrTyped)

@@ -488,6 +488,7 @@ TEST_P(WhatAPolicyIsWorth, OfAStoppedFundIsToldOnTheDayOnWhichItIsPaid)
                 {{"plan", plan}, {"key", key}});
         db->Run("update PolicyProposalUnit set FundInternalNo = :fund where PolicyPropInternalNo = :key",
                 {{"fund", plans::FindPlan(plan)->GetDefaultFund()}, {"key", key}});
+        ledger::SetStatus(*db, {key});
         asked.push_back({key, plan, c.name, Today()});
         pays[key] = c.pays == afterNotice && plan == 811 ? c.pays.addDays(1) : c.pays;    // A month of 31 days and 30 more.
     };
@@ -708,6 +709,7 @@ TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
         ASSERT_TRUE(policy);
         const ClockAt then(policy->today);
         db->Run("update PolicyProposal set PlanInternalNo = 149 where PolicyPropInternalNo = :key", {{"key", policy->key}});
+        ledger::SetStatus(*db, {policy->key});
         const Figure lent = Worth::Of(policy->key, Today()).Loan();
         ASSERT_GT(lent.value_or(0), 0);
         Enter(::Loan(), {{"PolicyPropInternalNo", policy->key}, {"Amount", QVariant::fromValue(*lent)}});
@@ -716,6 +718,7 @@ TEST_P(WhatAPolicyIsWorth, IsLentAfterItsTermToo)
         Claim(policy->key, "DT", Today());
         EXPECT_EQ(AskedForInterest(policy->key), "home page 0, reminder 0, messages 0");
         db->Run("delete from Maturity where MaturityType = 'DT'");    // The other policy is his, too.
+        FollowClaims(*db);
     }
 }
 
@@ -771,11 +774,15 @@ TEST_P(WhatAPolicyIsWorth, IsLeftToTheHeirsToClaim)
     const auto isJoint = [&](const QVariant& with) {
         db->Run("update PolicyProposal set PlanInternalNo = :plan, JointHolderInternalNo = :with where PolicyPropInternalNo = :open",
                 {{"plan", with.isNull() ? 814 : 89}, {"with", with}, {"open", open}});
+        FollowClaims(*db);
     };
     isJoint(99);
     EXPECT_EQ(askingForPremiums(), 0) << "The first death of a couple ends their premiums.";
     EXPECT_EQ(promisingMaturity(), 5) << "It is hers.";
-    const auto died = [&](const QVariant& who) { db->Run("update Maturity set DiedInternalNo = :who", {{"who", who}}); };
+    const auto died = [&](const QVariant& who) {
+        db->Run("update Maturity set DiedInternalNo = :who", {{"who", who}});
+        FollowClaims(*db);
+    };
     died(99);
     EXPECT_EQ(askingForPremiums(), 0) << "whoever of them it was";
     EXPECT_EQ(promisingMaturity(), 5);
@@ -783,6 +790,7 @@ TEST_P(WhatAPolicyIsWorth, IsLeftToTheHeirsToClaim)
     isJoint({});
     db->Run("update InsuranceTransaction set Date = :later where TransactionInternalNo in (select MaturityInternalNo from Maturity)",
             {{"later", matures}});
+    FollowClaims(*db);
     EXPECT_EQ(promisingMaturity(), 5);
 }
 

@@ -138,6 +138,19 @@ TEST_P(LineRulesTest, APensionKeepsTheFigureThatWasTypedThroughLaterChanges)
         }
 }
 
+TEST_P(LineRulesTest, AnAmountThatBuysNoPensionStandsAlone)
+{
+    for (const bool inQuotation : {true, false})
+        for (const char* typed : {"Premium", "MaturityAmount"}) {
+            const Row line = Type(inQuotation, 818, 20, 5'00'000);
+            line[typed] = 1;
+            QStringList figures;
+            for (const char* column : {"SumAssured", "Premium", "MaturityAmount"})
+                if (line.Amount(column) != 0) figures << column + ('=' + line.Amount(column).ToText());
+            EXPECT_EQ(figures.join(' '), QString(typed) + "=1") << inQuotation;
+        }
+}
+
 TEST_P(LineRulesTest, AnAnnuityIsThatOfTheBonusRateBesideIt)
 {
     const std::pair<const char*, int> bonus{"Bonus", 30}, premium{"Premium", 20'000}, annuity{"MaturityAmount", 5'000};

@@ -26,7 +26,7 @@ TdmPolicy::TdmPolicy(int key, int exceptDeposit)
     PolicyPropInternalNo = key;
     BranchInternalNo = p.Int("BranchInternalNo");
     PolicyNo = p.Text("PolicyNo");
-    MaturesOn = p.Has("MaturesOn") ? p.Date("MaturesOn") : p.Date("FundEndsOn");
+    MaturesOn = p.Date("MaturesOn");
     ECS = p.Bit("ECS");
     EndedOn = p.Date("EndedOn");
     Status = p.Text("PolicyStatus");
@@ -54,7 +54,7 @@ QDate TdmPolicy::GetMaturityDate() const
 {
     if (MaturesOn.isValid()) return MaturesOn;
     const int age = plan ? plan->GetAge(HolderBirthDate, DOC) : GetAgeOnDate(false, HolderBirthDate, DOC);
-    return DOC.addYears(100 - age);
+    return DOC.addYears(Term > 0 ? Term : 100 - age);
 }
 
 int TdmPolicy::GetOwedInstalmentCount(QDate asOn) const

@@ -10,7 +10,7 @@ struct TdmPolicy : plans::UnpaidPolicy {
     int PolicyPropInternalNo = 0, BranchInternalNo = 0;
     QString PolicyNo{};
     bool ECS = false;
-    QDate MaturesOn{};     // Or on that day its fund buys an annuity. Term is that of the first unpaid premium.
+    QDate MaturesOn{};     // None without a term. Term is that of the first unpaid premium.
     QDate EndedOn{};       // A death has ended it, which isn't claimed yet.
     Money Instalment{};    // What the first unpaid premium costs or, once all are paid, the last one did. Premium is the one that was agreed first.
     const plans::TDMPlan* plan = nullptr;    // none: there is no module for it

@@ -109,13 +109,16 @@ QVariant ValueOf(const QVariant& read, std::optional<Type> type)
     return value.isNull() && !read.isNull() ? read : value;
 }
 
-// Makes the connection read-only and limits its time. The result undoes that.
+// Makes the connection read-only and limits its time. The result undoes that, but in a running transaction of the server.
 std::function<void()> Confine(Database& db, QDeadlineTimer& deadline)
 {
     const QVariant native = db.Run("select 1").driver()->handle();    // This also renews a lost connection.
     if (db.IsServer()) {
-        db.Execute(QString("begin read only; set local statement_timeout = %1").arg(longestRun));
-        return [&db] { db.Execute("rollback"); };
+        const bool isOwn = !db.IsInTransaction();
+        db.Execute(QString(isOwn ? "begin; " : "") + "set transaction read only; set local statement_timeout = " + QString::number(longestRun));
+        return [&db, isOwn] {
+            if (isOwn) db.Execute("rollback");
+        };
     }
     auto* const handle = *static_cast<sqlite3* const*>(native.constData());
     db.Execute("pragma query_only = 1");
@@ -157,19 +160,26 @@ CheckedRows RunCheckedSql(Database& db, const QString& typed, const Values& valu
         }
         return any;
     };
-    const auto release = Confine(db, deadline);
     QString failure;
-    try {
-        // A server would send all rows at once, however many there are, so it is asked for them in portions.
-        QSqlQuery query = db.Run(db.IsServer() ? "declare typed no scroll cursor for " + ForServer(sql) : sql, given);
-        do {
-            if (db.IsServer()) query = db.Run("fetch 500 from typed");
-        } while (take(query) && db.IsServer());
-        failure = query.lastError().databaseText();
-    } catch (const std::exception& error) {    // Whatever the engine doesn't understand here is no fault of the program.
-        failure = error.what();
-    }
-    release();
+    const auto read = [&] {
+        const auto release = Confine(db, deadline);
+        try {
+            // A server would send all rows at once, however many there are, so it is asked for them in portions.
+            QSqlQuery query = db.Run(db.IsServer() ? "declare typed no scroll cursor for " + ForServer(sql) : sql, given);
+            do {
+                if (db.IsServer()) query = db.Run("fetch 500 from typed");
+            } while (take(query) && db.IsServer());
+            failure = query.lastError().databaseText();
+        } catch (const std::exception& error) {    // Whatever the engine doesn't understand here is no fault of the program.
+            failure = error.what();
+        }
+        release();
+    };
+    const auto readAndUndo = [&] {
+        read();
+        throw DatabaseError{failure};
+    };
+    db.IsInTransaction() ? void(db.Attempt(readAndUndo)) : read();    // A running transaction goes on as it was.
     if (!failure.isEmpty()) RefuseQuery(deadline.hasExpired() ? "it takes more than 30 seconds" : failure);
     return result;
 }

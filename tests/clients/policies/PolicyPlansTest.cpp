@@ -293,6 +293,23 @@ TEST_P(PolicyPlans, APremiumThatHasChangedIsThatOfThePaper)
     EXPECT_EQ(asked({{"LastUnPaidPremium", since}}), later) << "paid since";
 }
 
+// It isn't on the screen. Since the policy was entered, the premiums of the first years were paid. Accident cover costs 100 of it.
+TEST_P(PolicyPlans, TheLaterPremiumOutlastsWhatIsPutRightInAPaidPolicy)
+{
+    const Row p = BeginWithALaterPremium();
+    const Money later = p.Amount("Premium2");
+    p["Premium"] = 2'500;
+    ASSERT_EQ(Save(), "");
+    for (const auto& [column, value, expected] :
+         {std::tuple("LastUnPaidPremium", QVariant(QDate(2023, 6, 10)), Money(7'000)), {"AccidentAmount", 0, later - 100}}) {
+        db->Run("update PolicyProposal set Premium2 = 7000, LastUnPaidPremium = :day", {{"day", QDate(2022, 6, 10)}});    // from a file
+        module.FormShowRecord(QVariant(module.Key()));
+        module.Set().Current()[column] = value;
+        EXPECT_EQ(Save(), "");
+        EXPECT_EQ(db->Amount("select Premium2 from PolicyProposal"), expected) << column;
+    }
+}
+
 TEST_P(PolicyPlans, TheLaterPremiumGoesWithTheBirthDateOfAStoredPolicy)
 {
     const Row p = BeginWithALaterPremium();
@@ -388,6 +405,31 @@ TEST_P(PolicyPlans, AnotherPlanLeavesNothingOfTheOneBefore)
     p["PlanInternalNo"] = 814;
     for (const char* column : {"CashOption", "AnnuityOptionInternalNo", "AnnuityMode", "Annuity", "SurvivalBenefitOption"})
         EXPECT_FALSE(p.Has(column)) << column;
+}
+
+// As a sum, an option or a premium of the right plan it would be wrong, and look as if somebody had typed it.
+TEST_P(PolicyPlans, WhatOnlyAWrongPlanHasFilledInGoesWithIt)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    db->Run("delete from BasicPremium where PlanInternalNo = 186");
+    plans::ForgetTariff();
+    const struct {
+        int wrong;
+        const char* typed;
+        int amount, right;
+        const char* filledIn;
+    } cases[] = {{818, "Premium", 14'300, 814, "SumAssured"},
+                 {161, "SumAssured", 5'00'000, 189, "AnnuityOptionInternalNo"},
+                 {95, "SumAssured", 1'00'000, 186, "Premium2"}};
+    for (const auto& [wrong, typed, amount, right, filledIn] : cases) {
+        SCOPED_TRACE(filledIn);
+        const Row p = Begin(wrong);
+        for (const auto& [column, value] : Values{{"Term", 20}, {"PremiumPayiTerm", 20}, {"Mode", "Y"}, {"AnnuityMode", "Y"}, {typed, amount}})
+            if (!p.IsSettled(column)) p[column] = value;
+        ASSERT_TRUE(p.Has(filledIn));
+        p["PlanInternalNo"] = right;
+        EXPECT_FALSE(p.Has(filledIn));
+    }
 }
 
 // Each plan has rows of its own for the same options.
@@ -890,6 +932,29 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     EXPECT_TRUE(RefusalOf([&] { units.At(0)["Purchase"] = Money(1); }).contains("can be changed by through Premium Deposit only"));
     EXPECT_TRUE(RefusalOf([&] { p["PlanInternalNo"] = 814; }).contains("can be deleted by deleting Premium Deposit entry"));
     EXPECT_EQ(units.Count(), 5);
+}
+
+TEST_P(PolicyPlans, TypedUnitsStayWhenThePlanOrTheFundIsPutRight)
+{
+    const Row p = Begin(181);
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    const auto with = [&](const char* column, int choice) {
+        p[column] = choice;
+        return units.Count() == 1 ? units.At(0).Text("FundInternalNo") + ' ' + units.At(0).Amount("Purchase").ToText() : QString("none");
+    };
+    p["FundInternalNo"] = 1;
+    units.At(0)["Purchase"] = Money(100);
+    EXPECT_EQ(with("PlanInternalNo", 835), "1 100");
+    EXPECT_EQ(with("FundInternalNo", 2), "2 100");
+
+    for (const auto& [column, value] : {std::pair{"Term", 15}, {"SumAssured", 3'00'000}, {"Premium", 30'000}}) p[column] = value;
+    ASSERT_EQ(Save(), "");
+    module.FormShowRecord(QVariant(module.Key()));
+    const Row later = units.Add();
+    later["Date"] = QDate(2017, 6, 10);
+    later["Purchase"] = Money(50);
+    module.Set().Current()["FundInternalNo"] = 4;
+    EXPECT_EQ(later.Int("FundInternalNo"), 2) << "A stored policy has changed its fund, and these were bought before.";
 }
 
 // As the insurer's statement tells a switch: all units go, and others come.

@@ -60,6 +60,24 @@ TEST_P(CheckedSql, BindsValuesAndLeavesTheConnectionWritable)
     EXPECT_EQ(db->Int("select count(*) from SMS"), 0);
 }
 
+TEST_P(CheckedSql, LeavesARunningTransactionAsItWas)
+{
+    const auto change = [&](bool isKept) {
+        db->Transaction([&] {
+            db->Run("update SMS set Name = 'Before' where Name = 'Claim Due'");
+            EXPECT_EQ(RunCheckedSql(*db, "select Name from SMS where Name = 'Before'").rows.size(), 1u);
+            EXPECT_NE(RefusalOf([&] { RunCheckedSql(*db, "select abs('a', 'b') from SMS"); }), "");
+            EXPECT_NE(RefusalOf([&] { RunCheckedSql(*db, "select sum(abs(-9223372036854775807 - InUse)) from SMS"); }), "");
+            db->Run("update SMS set Name = 'After' where Name = 'Before'");
+            if (!isKept) throw Abort{};
+        });
+    };
+    EXPECT_THROW(change(false), Abort);
+    EXPECT_EQ(db->Int("select count(*) from SMS where Name = 'Claim Due'"), 1);
+    change(true);
+    EXPECT_EQ(db->Int("select count(*) from SMS where Name = 'After'"), 1);
+}
+
 // On the server a text that went through a function or through || would respect case.
 TEST_P(CheckedSql, FindsTheSameOnBothEngines)
 {

@@ -49,6 +49,7 @@ protected:
         Put(*db, "PolicyProposal", values);
         if (held.fup.isValid())
             Put(*db, "PremiumDue", {{"PolicyPropInternalNo", key}, {"PremiumDueInternalNo", key}, {"DueDate", held.fup}, {"PremiumAmount", 5'000}});
+        FollowDates(*db);
         return key;
     }
     // A pension that was bought at once with plan 189.

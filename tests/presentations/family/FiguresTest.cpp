@@ -414,6 +414,7 @@ TEST_P(Figures, AFundForBothCoversTheHusbandAfterTheWifesSumWasPaid)
     AddClaim(policy, "DT", {2026, 9, 1}, 1'00'000);
     for (const int died : {wife, client}) {
         db->Run("update Maturity set DiedInternalNo = :died", {{"died", died}});
+        FollowClaims(*db);
         EXPECT_EQ(Details().size(), died == wife ? 1u : 0u);
         EXPECT_EQ(BuildRiskCover(Details()).empty(), died == client);
     }
@@ -696,6 +697,7 @@ TEST_P(Figures, AWidowGetsThePensionThatGoesOnForHer)
     AddClaim(policy, "DT", {2026, 6, 20}, 1);
     EXPECT_EQ(ReturnsOf(policy).size(), 1) << "nobody is known to be his wife";
     db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
+    FollowClaims(*db);
     const QStringList told = ReturnsOf(policy);
     EXPECT_EQ(told.value(1), "15/07/2026 Pension 0 6000");
     EXPECT_EQ(told.back(), "15/07/2087 Pension 0 3500") << "until she would be 100";

@@ -391,6 +391,25 @@ TEST_P(Deposits, TopUpsStayWithinTheirLimit)
     EXPECT_TRUE(RefusalOf([&] { deposit.FormSave(); }).endsWith(none));
 }
 
+// It goes by the premiums paid, and the cheque for one of them came back later.
+TEST_P(Deposits, ATopUpAboveItsLimitCanStillBeLookedAt)
+{
+    const int policy = AddUnitLinkedPolicy();
+    EntityModule premium(*db, PremiumDeposit()), topUp(*db, PremiumDeposit());
+    PayOn(Begin(premium, policy), {2026, 12, 20});
+    premium.Set().Current()["NoOfInstallment"] = 1;
+    premium.FormSave();
+    const Row d = Begin(topUp, policy);
+    d["DepositType"] = "T";
+    d["TopUp"] = Money(90'000);
+    topUp.FormSave();
+    premium.FormShowRecord(QVariant(premium.Key()));
+    premium.Set().Current()["BounceDate"] = Today();
+    premium.FormSave();
+    EXPECT_EQ(RefusalOf([&] { topUp.FormShowRecord(QVariant(topUp.Key())); }), "");
+    EXPECT_EQ(topUp.Set().Current().Amount("TopUp"), 90'000);
+}
+
 // A client pays a premium and tops up on one visit. Each is entered on its true day, in either order, and found again by its type.
 TEST_P(Deposits, OfOneDayAreAPremiumAndATopUp)
 {

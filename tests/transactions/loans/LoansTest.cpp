@@ -516,6 +516,16 @@ TEST_P(PolicyLoans, ADepositWhoseDateIsPutRightKeepsWhatItsReceiptSays)
     }
 }
 
+TEST_P(PolicyLoans, TheInstalmentsOfThePaperStayWhenTheNumberPaidIsPutRight)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const QStringList columns{"FirstUnpaidLoanInstallmentDate", "RemainingInstallment"};
+    const Values typed{{"Date", QDate(2025, 8, 10)}, {policyKey, policy}, {"Principal", 10'000}, {"RemainingInstallment", 1'450}};
+    payment.FormShowRecord(Add(InterestPayment(), typed));
+    EXPECT_EQ(Texts(payment.Set().Current(), columns), "15/09/2025 1450");
+    EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), columns), "15/03/2026 1450");
+}
+
 // The new loan has settled the interest that was owed a year before.
 TEST_P(PolicyLoans, ADepositOfTheWrongYearIsPutRightToPayTheLoanOfItsOwn)
 {

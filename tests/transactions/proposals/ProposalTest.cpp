@@ -558,6 +558,13 @@ TEST_P(Proposals, ARelationIsThatToTheHolder)
     EXPECT_EQ(p.Text("AppointeeRelationWithNominee"), "") << "he is another person";
 }
 
+TEST_P(Proposals, AnAppointeeWhoseNameIsPutRightStaysTheNomineesUncle)
+{
+    const Row p = Begin(proposal, Usual());
+    Fill(proposal, {{"Nominee", "Amit Patil"}, {"Appointee", "Kiran Jshi"}, {"AppointeeRelationWithNominee", "Uncle"}, {"Appointee", "Kiran Joshi"}});
+    EXPECT_EQ(p.Text("AppointeeRelationWithNominee"), "Uncle");
+}
+
 TEST_P(Proposals, AnotherHusbandHasAnotherOccupation)
 {
     Begin(proposal, Usual(wife));
@@ -1030,6 +1037,27 @@ TEST_P(Proposals, InsuredLivesAreRelatedToTheLifeAssured)
     EXPECT_EQ(lives(client), before);
 }
 
+// Plan 901 covers each of the family for a sum of his own.
+TEST_P(Proposals, AWrongPlanForAFamilyTakesItsSumAlong)
+{
+    for (const Entity& entity : {Proposal(), Policy()})
+        for (const auto& [typed, right] : {std::pair{0, 814}, {2'50'000, 814}, {2'50'000, 189}}) {
+            SCOPED_TRACE(testing::Message() << qPrintable(entity.name) << ' ' << typed << ' ' << right);
+            EntityModule module(*db, entity);
+            const Row p = Begin(module, {{"Date", Today()}, {"HolderInternalNo", client}});
+            if (typed) p["SumAssured"] = typed;
+            p["PlanInternalNo"] = 901;
+            RecordSet& lives = module.Set(entity.name == "Proposal" ? "ProposalHolder" : "PolicyProposalHolder");
+            lives.At(0)["SumAssured"] = 2'00'000;
+            const Row other = lives.Add();
+            for (const auto& [column, value] : Values{{"HolderInternalNo", wife}, {"Relationship", "S"}, {"SumAssured", 1'00'000}})
+                other[column] = value;
+            ASSERT_EQ(p.Amount("SumAssured"), 3'00'000);
+            p["PlanInternalNo"] = right;
+            EXPECT_EQ(p.Amount("SumAssured"), typed);
+        }
+}
+
 TEST_P(Proposals, ATypedRiderSumIsCutOnlyByAnotherSumOfTheProposal)
 {
     const Row p = Begin(proposal, Usual());
@@ -1415,6 +1443,41 @@ TEST_P(Proposals, RidersStayAsProposedOnAnotherCommencement)
                       QStringList(QString("15 15 %1 250").arg(sum)));
         }
     }
+}
+
+// The tariff asks for 7 less.
+TEST_P(Proposals, TheTypedPremiumOfARiderIsThatOfThePolicy)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    Begin(proposal, Usual());
+    const Row rider = proposal.Set("ProposalRider").Add();
+    for (const auto& [column, value] :
+         Values{{"HolderInternalNo", client}, {"RiderInternalNo", 11}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"SumAssured", 1'00'000}})
+        rider[column] = value;
+    ASSERT_GT(rider.Amount("Premium"), 0);
+    const Money typed = rider.Amount("Premium") + 7;
+    rider["Premium"] = QVariant::fromValue(typed);
+    const Money premium = proposal.Set().Current().Amount("Premium");
+    ASSERT_EQ(Save(proposal), "");
+    EXPECT_EQ(Begin(confirmation, {{"FirstProposal", proposal.Key()}}).Amount("Premium"), premium);
+    EXPECT_EQ(confirmation.Set("PolicyProposalRider").At(0).Amount("Premium"), typed);
+}
+
+// Two years later the life assured is too old for it.
+TEST_P(Proposals, TheTermProposedComesBackWithTheRightCommencement)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    AddMember(14, "Vasant Patil", Today().addYears(-54));
+    Begin(proposal, Usual(14));
+    Fill(proposal, {{"PlanInternalNo", 836}, {"Term", 21}, {"PremiumPayingTerm", 15}, {"Mode", "Y"}, {"SumAssured", 2'00'000}, {"Premium", 15'000}});
+    ASSERT_EQ(Save(proposal), "");
+    const Row policy = Begin(confirmation, {{"FirstProposal", proposal.Key()}});
+    const auto termFrom = [&](QDate day) {
+        Fill(confirmation, {{"Date", day}, {"PolicyNo", day.toString("yyMMdd")}});
+        return policy.Int("Term");
+    };
+    EXPECT_EQ(termFrom(Today().addYears(2)), 16);
+    EXPECT_EQ(termFrom(Today().addDays(-5)), 21);
 }
 
 TEST_P(Proposals, ACorrectedCommencementKeepsWhatWasPaid)
