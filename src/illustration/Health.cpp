@@ -34,7 +34,7 @@ std::vector<plans::TPolicyDetail> CoverUnderConsideration(const Illustration& re
         if (HasComeOf(offers, stored)) continue;
         plans::TPolicyDetail& policy = policies.emplace_back(stored);
         policy.AsOnDate = Today();
-        if (stored.Terms.HaveChanged()) ledger::SetTerms(policy, stored.Terms.InForce(Today(), stored.Status));
+        stored.Terms.Put(policy, Today(), stored.Status);
     }
     return policies;
 }

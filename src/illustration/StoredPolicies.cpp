@@ -1,7 +1,6 @@
 #include "core/LookUps.h"
 #include "core/PolicyStatus.h"
 #include "illustration/Steps.h"
-#include "lines/LineTable.h"
 #include "lines/Price.h"
 #include "plans/Timeline.h"
 #include "plans/benefits/CoverInAll.h"
@@ -24,13 +23,31 @@ void CompletePension(Line& policy)
         policy.NCO = policy.SumAssured > 0 ? policy.SumAssured : plan.CalcAnnuityAmount(policy);
 }
 
-// A fund goes on from the units that are on record. Without them it is worked out from what was paid.
+// A fund goes on from the units that are on record, of a holder who has died from those that he left. Without them it is worked out from what was
+// paid.
 void FindFund(Line& policy)
 {
     const plans::BenefitArgs today = policy.Stored->today.ForProjection();
-    std::tie(policy.Units, policy.NAV, policy.FundInternalNo) = std::tie(today.Units, today.NAV, today.FundInternalNo);
-    if (today.Units == 0) std::tie(policy.Instalments, policy.TopUps) = std::tie(today.Instalments, today.TopUps);
+    std::tie(policy.Units, policy.NAV) = std::tie(today.Units, today.NAV);
+    policy.Instalments = today.Units == 0 ? today.Instalments : std::vector<plans::Flow>();
     policy.AnnualReturn = policy.Stored->AnnualReturn();
+}
+
+// The policy on the terms of its next premium. Each year is valued on its own day.
+Line LineOf(std::shared_ptr<const PolicyOverTime> stored)
+{
+    Line policy{lines::PlanLine{stored->args}};
+    policy.AsOnDate = policy.FUP = {};
+    policy.Rest = {};
+    policy.NCO = {};
+    policy.Key = policy.StoredKey;
+    policy.IsPrevious = true;
+    policy.Terms = stored->terms;
+    policy.Status = stored->status;
+    policy.Premium2 = policy.Terms.On(stored->unpaid).premium2;
+    policy.Stored = std::move(stored);
+    if (policy.Plan() && policy.Plan()->traits.unitLinked) FindFund(policy);
+    return policy;
 }
 
 // Premiums that were missed end it for less. A pension whose last one was missed has vested all the same.
@@ -86,26 +103,16 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
     std::vector<Line> stored;
     for (const Row& found : policies->Rows()) {
         const int key = found.Int("PolicyPropInternalNo");
-        const QString status = found.Text("PolicyStatus");
-        Line policy{lines::policyLine.Load(key).at(0)};
+        Line policy = LineOf(std::make_shared<PolicyOverTime>(found, parts.value(key)));
         if (!policy.Plan()) continue;
-        policy.Key = key;
-        policy.IsPrevious = true;
-        policy.Stored = std::make_shared<PolicyOverTime>(found, parts.value(key));
-        policy.Terms = policy.Stored->terms;
         policy.Waived = waived.value(key);
         if (found.Has("EndedOn")) policy.Waived = {found.Date("EndedOn"), QDate(9999, 1, 1)};    // A death has ended its premiums.
-        ledger::SetRiders(policy, policy.Riders, policy.Terms);
-        if (policy.Terms.HaveChanged())
-            std::tie(policy.Term, policy.PremiumPayingTerm) = std::tie(policy.Stored->args.Term, policy.Stored->args.PremiumPayingTerm);
-        policy.Status = status;
         policy.LoanTaken = found.Amount("LoanAmount");
         const QDate unpaid = policy.Stored->unpaid;
         policy.CostsNothing = !unpaid.isValid() || policy.Waived.last > Today();
         plans::FindShiftedDue(policy, unpaid);
-        if (policy.Plan()->traits.unitLinked) FindFund(policy);
         if (HasStoppedEarly(*policy.Stored)) policy.StoppedOn = unpaid;
-        if (policy.StoppedOn.isValid() && policy.Terms.HaveChanged()) ledger::SetTerms(policy, policy.Terms.InForce(Today(), status));
+        if (policy.StoppedOn.isValid()) policy.Terms.Put(policy, Today(), policy.Status);    // It never comes to the terms of its next premium.
         const bool isPaidOut = found.Has("PaidAtMaturity") && !policy.Stored->GoesOnAfter(found.Amount("PaidAtMaturity"));
         if (!endedToo && (isPaidOut || HasEnded(*policy.Stored))) continue;
         if (policy.Plan()->IsAnnuity()) CompletePension(policy);

@@ -13,7 +13,7 @@ namespace {
 // Sets the terms on which the policy stands on a day.
 void TakeTerms(const LineRow& line, QDate day, plans::BenefitArgs& args)
 {
-    if (line.Terms.HaveChanged()) ledger::SetTerms(args, line.Terms.InForce(day, line.Status));
+    line.Terms.Put(args, day, line.Status);
     if (line.NCO == line.SumAssured) args.NCO = args.SumAssured;    // The price of a pension follows its terms.
     if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
 }
@@ -43,7 +43,7 @@ void StandAsToday(const LineRow& line, plans::BenefitArgs& onAnniversary)
 {
     QDate& date = onAnniversary.AsOnDate;
     if (date > Today() || Today() >= date.addYears(1)) return;
-    if (line.Terms.HaveChanged()) TakeTerms(line, Today(), onAnniversary);
+    TakeTerms(line, Today(), onAnniversary);
     if (line.StoppedOn.isValid() || (line.plan->traits.unitLinked && line.IsPrevious)) date = Today();
 }
 

@@ -122,7 +122,7 @@ private:
     {
         if (plan.GetAccidentCoverEndAge(args) < row.Age) return {};
         if (const Money own = std::min(args.SumAssured, args.AccidentAmount); own > 0) return own;
-        for (const plans::TRider& rider : line.Riders)
+        for (const plans::TRider& rider : args.Riders)
             if (rider.RiderInternalNo == plans::accidentRider && rider.HolderInternalNo == line.HolderInternalNo && rider.RiderTerm > year)
                 return rider.RiderSumAssured;
         return {};

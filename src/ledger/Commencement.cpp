@@ -114,8 +114,8 @@ void FollowCommencement(Database& db, Row header, Row written)
     };
     const auto isRight = [&](const char* column) { return written && Touched(written, Name(column)); };
     Belongings policies(db, "PolicyProposal", owner, {policy}), dues(db, "PremiumDue", owner, {policy}),
-        conversions(db, "Conversion", owner, {policy}), history(db, "ConversionHistory", owner, {policy}),
-        lines(db, "CommissionDetail", owner, {policy}), recoveries(db, "CommissionRecovery", owner, {policy});
+        conversions(db, "Conversion", owner, {policy}), lines(db, "CommissionDetail", owner, {policy}),
+        recoveries(db, "CommissionRecovery", owner, {policy});
     for (const Row& row : policies.Rows()) {
         if (!isRight("LastUnPaidPremium")) move(row, "LastUnPaidPremium");
         // A later premium begins with a certain year of the policy.
@@ -130,9 +130,6 @@ void FollowCommencement(Database& db, Row header, Row written)
         if (!owed.isValid()) owed = row.Date("DueDate");
     }
     if (owed.isValid() && !isRight("LastUnPaidPremium")) policies.At(0)["LastUnPaidPremium"] = owed;
-    Terms first = held.First();
-    first.premium2From = policies.At(0).Date("Premium2DOC");
-    bool changesAnother = false;
     for (const Row& row : conversions.Rows()) {
         const QDate from = row.Date("ApplicableFrom");
         const bool isOnDue = IsDueIn("M", from, before) && (row.Has("Mode") || held.On(from).mode != "P");    // Else it came on any day.
@@ -140,19 +137,6 @@ void FollowCommencement(Database& db, Row header, Row written)
             move(row, "ApplicableFrom");
             db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                    {{"day", row.Date("ApplicableFrom")}, {"key", row.Value("ConversionInternalNo")}});
-        }
-        const QDate movedTo = row.Date("ApplicableFrom");
-        if (const Row terms = history.Find({{"ConversionInternalNo", row.Value("ConversionInternalNo")}}))
-            terms["ApplicableTo"] = movedTo.addDays(-1);
-        changesAnother |= held.First().HasSecondPremium(from) != first.HasSecondPremium(movedTo);
-    }
-    // Where a conversion changes another premium on its new day, the later one or the first, all are reckoned anew from those agreed first.
-    if (changesAnother) {
-        policies.At(0)["Premium"] = first.premium;
-        policies.At(0)["Premium2"] = first.premium2;
-        for (const Row& row : history.Rows()) {
-            row["Premium"] = first.PremiumOn(row.Date("ApplicableTo").addDays(1));
-            row["Premium2"] = QVariant();
         }
     }
     Belongings claims(db, "Maturity", owner, {policy});
@@ -179,7 +163,7 @@ void FollowCommencement(Database& db, Row header, Row written)
             else
                 move(row, "DueDate");
         }
-    Write(db, {&policies, &dues, &conversions, &history, &lines, &recoveries});
+    Write(db, {&policies, &dues, &conversions, &lines, &recoveries});
     MoveInterest(db, policy, before, now);
 }
 

@@ -43,31 +43,17 @@ bool ConcernsTerms(Row row)
     return table == "Conversion" || (!row.IsNew() && (table == "PolicyProposal" || table == "PremiumDeposit"));
 }
 
-// Undoes in the database what a save has written there of this row.
+// Undoes in the database what a save has changed there in this row.
 void TakeBack(Database& db, Row row)
 {
-    QStringList names, changes, keys;
-    QVariantList before;
-    Values changed, key;
+    QStringList changes, keys;
+    Values values;
     for (const ColumnInfo& column : Schema::Get().Find(row.Table())->columns) {
-        if (row.In().ColumnIndex(column.name) < 0) continue;
-        names << column.name;
-        before << row.Before(column.name);
-        const QString assignment = Schema::Sql(column.name) + " = :" + column.name;
-        if (column.key) {
-            keys << assignment;
-            key.emplace_back(column.name, row.Value(column.name));
-        } else if (row.Changed(column.name)) {
-            changes << assignment;
-            changed.emplace_back(column.name, before.last());
-        }
+        if (row.In().ColumnIndex(column.name) < 0 || !(column.key || row.Changed(column.name))) continue;
+        (column.key ? keys : changes) << Schema::Sql(column.name) + " = :" + column.name;
+        values.emplace_back(column.name, row.Before(column.name));
     }
-    const QString where = " where " + keys.join(" and ");
-    if (row.IsRemoved()) return db.Insert(row.Table(), names, {before});
-    if (row.IsNew()) return void(db.Run("delete from " + row.Table() + where, key));
-    if (changes.isEmpty()) return;
-    changed.insert(changed.end(), key.begin(), key.end());
-    db.Run("update " + row.Table() + " set " + changes.join(", ") + where, changed);
+    if (!changes.isEmpty()) db.Run("update " + row.Table() + " set " + changes.join(", ") + " where " + keys.join(" and "), values);
 }
 }
 
@@ -97,7 +83,8 @@ BilledEarnings::BilledEarnings(Database& db, const std::vector<Row>& written) : 
     std::exception_ptr failure;
     db.Attempt([&] {
         try {
-            for (const Row& row : rows) TakeBack(db, row);
+            for (const Row& row : rows)    // What follows from other documents is kept, and has not been posted yet.
+                if (row.Table() == "PolicyProposal" || row.Table() == "InsuranceTransaction") TakeBack(db, row);
             Read(policies);
         } catch (...) {
             failure = std::current_exception();

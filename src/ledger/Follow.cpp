@@ -19,14 +19,22 @@ void FollowTariff(Database& db, const Keys& plans)
     for (const int plan : plans) spRepostServiceTax(db, plan);
 }
 
-// A plan that is corrected held before the conversions, too, and so does a term that goes by the age.
+// What is put right on a converted policy was wrong from its sale on, so it goes into the periods that had the same value. A mark for ECS holds for
+// all premiums for longer than a month, since by the month the mode tells who pays. A second premium is that of one mode, with which the policy was
+// sold or which a conversion has brought.
 void FollowTerms(Database& db, Row policy)
 {
     if (policy.IsNew() || policy.IsRemoved()) return;
-    for (const auto& [column, before] : {std::pair("PlanInternalNo", "PlanInternalNo"), {"Term", "Term"}, {"PremiumPayiTerm", "PremiumPayingTerm"}})
+    const auto put = [&](const QString& table, const QString& column, const QString& where) {
         if (Touched(policy, column))
-            db.Run(QString("update ConversionHistory set %1 = :now where PolicyPropInternalNo = :policy and %1 = :before").arg(before),
-                   {{"now", policy.Value(column)}, {"policy", policy.Value("PolicyPropInternalNo")}, {"before", policy.Before(column)}});
+            db.Run("update " + table + " set " + column + " = :now where PolicyPropInternalNo = :policy and " + where,
+                   {{"now", policy.Value(column)}, {"before", policy.Before(column)}, {"policy", policy.Value("PolicyPropInternalNo")}});
+    };
+    const QString own = "(select p.Mode from PolicyProposal as p where p.PolicyPropInternalNo = :policy)", monthly = "('M', 'E', 'S')";
+    for (const QString column : {"PlanInternalNo", "Term", "PremiumPayiTerm"}) put("PolicyPeriod", column, column + " = :before");
+    put("PolicyPeriod", "ECS", "Mode not in " + monthly + " and " + own + " not in " + monthly);
+    for (const QString table : {"PolicyPeriod", "Conversion"})
+        put(table, "Premium2", "Mode = " + own + " and coalesce(Premium2, 0) = coalesce(:before, 0)");
 }
 
 // The sum is kept while there are rows to add up; without the last one nothing is left.

@@ -1,7 +1,7 @@
-#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "ledger/Follow.h"
+#include "ledger/Posting.h"
 #include "ledger/TermsHeld.h"
 #include "ledger/Waivers.h"
 #include "plans/Plan.h"
@@ -9,6 +9,17 @@
 #include "platform/data/SqlFunctions.h"
 #include <numeric>
 
+// The premiums of a policy are worked out anew whenever something changes on which they depend. Step by step, as this file is ordered:
+//
+//   1. SoldTerms    On which terms was the policy sold? They stand on its row until a conversion changes them, and then in its first period.
+//   2. Entries      What has been entered since? Deposits pay premiums, conversions change the terms. AddWaiver adds a rider that waives premiums.
+//   3. Opening      With which premium do its dues begin? Those before it were paid before the policy came into the book.
+//   4. MakeSchedule walks along the premiums from there (Schedule.h): what falls due, on which terms, and which deposit pays it.
+//   5. Post         writes that down: dues, periods and history, and on the policy's row the first unpaid premium with its terms.
+//
+// A policy of March 2020 costs 12,000 a year. It was entered with March 2024 as its first unpaid premium. One deposit pays that, and a conversion
+// lets it cost 6,100 each half-year from then on. Its dues are March 2024 with 12,000, paid, and March 2025, September 2025 and so on with 6,100.
+// Period 1 is yearly, from March 2024, and period 2 half-yearly, from March 2025. So is its row, which was yearly until the deposit was entered.
 namespace ledger {
 namespace {
 using Rows = std::vector<Row>;
@@ -16,7 +27,7 @@ using Rows = std::vector<Row>;
 // Which of these tables know the policies. Most have no conversion, rider or units, and one question spares the others: a server may be far away.
 QStringList TablesWith(Database& db, const Keys& policies)
 {
-    static const QStringList tables{"PremiumDeposit", "Conversion", "ConversionHistory", "PolicyProposalRider", "PolicyProposalUnit"};
+    static const QStringList tables{"PremiumDeposit", "Conversion", "ConversionHistory", "PolicyPeriod", "PolicyProposalRider", "PolicyProposalUnit"};
     QStringList questions, known;
     for (const QString& table : tables) questions << "exists (select 1 from " + table + " where PolicyPropInternalNo in (:keys))";
     QSqlQuery answer = db.Run("select " + questions.join(", "), {{"keys", List(policies)}});
@@ -34,6 +45,7 @@ struct Book {
           deposits(db, "PremiumDeposit", "PolicyPropInternalNo", IfAny({"PremiumDeposit"}, keys)),
           conversions(db, "Conversion", "PolicyPropInternalNo", IfAny({"Conversion"}, keys)),
           history(db, "ConversionHistory", "PolicyPropInternalNo", IfAny({"Conversion", "ConversionHistory"}, keys)),
+          periods(db, "PolicyPeriod", "PolicyPropInternalNo", IfAny({"Conversion", "PolicyPeriod"}, keys)),
           dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
     {
     }
@@ -45,8 +57,11 @@ struct Book {
 
     QStringList known;
     std::map<int, Entry> waivers;
-    Belongings policies, deposits, conversions, history, dues;
+    Belongings policies, deposits, conversions, history, periods, dues;
 };
+
+// 1. The other periods follow from the first one and the conversions. The day of the second premium is the same for all.
+Terms SoldTerms(Row policy, const Rows& periods) { return TermsOf(periods.empty() ? policy : periods.front(), policy.Date("Premium2DOC")); }
 
 template<class T> std::optional<T> Given(Row row, Name column, bool mayBeZero = false)
 {
@@ -54,6 +69,7 @@ template<class T> std::optional<T> Given(Row row, Name column, bool mayBeZero = 
     return given ? std::optional(row.Value(column).value<T>()) : std::nullopt;
 }
 
+// 2. Deposits and conversions, in the order in which they were entered.
 std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
 {
     std::vector<Entry> entries;
@@ -71,12 +87,14 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
                            .mode = Given<QString>(c, "Mode"),
                            .sumAssured = Given<Money>(c, "SumAssured", true),
                            .accidentAmount = Given<Money>(c, "AccidentAmount", true),
-                           .premium = Given<Money>(c, "Premium")});
+                           .premium = Given<Money>(c, "Premium"),
+                           .premium2 = c.Amount("Premium2")});
     std::stable_sort(entries.begin(), entries.end(), [](const Entry& a, const Entry& b) { return a.key < b.key; });
     return entries;
 }
 
-// Whoever paid a premium before anybody knew that it is waived has paid it. Only those for the time after the rider are paid later.
+// 2b. The proposer dies in May, and nobody knows yet that his rider waives the premiums: what the widow pays for June is paid, and those from July on
+// are waived. Only when the rider is about to end do deposits pay what falls due after it.
 void AddWaiver(std::vector<Entry>& entries, const Entry& waiver, const Rows& deposits)
 {
     const auto paidOn = [&](const Entry& entry) {
@@ -87,22 +105,6 @@ void AddWaiver(std::vector<Entry>& entries, const Entry& waiver, const Rows& dep
     const auto afterRider = [&](const Entry& entry) { return paidOn(entry).isValid() && paidOn(entry).addMonths(6) >= waiver.waivedUntil; };
     const auto later = std::find_if(entries.rbegin(), entries.rend(), inLife).base();
     entries.insert(std::find_if(later, entries.end(), afterRider), waiver);
-}
-
-// The policy's own, as they were before its first conversion. The row shows the terms in force on the first unpaid premium. A second premium that
-// stands there in place of one that a conversion ended was entered for the new mode.
-Terms OpeningTerms(Row policy, const Rows& history, QDate unpaid, std::vector<Entry>& entries)
-{
-    Terms terms = TermsOf(policy);
-    for (auto before = history.rbegin(); before != history.rend(); ++before) {
-        const bool isAhead = unpaid.isValid() && MonthsBetween(unpaid, before->Date("ApplicableTo").addDays(1)) > 0;
-        for (Entry& entry : entries)
-            if (!isAhead && !before->Value("Premium2").isNull() && terms.mode != before->Text("Mode") && entry.IsConversion() &&
-                entry.key == before->Int("ConversionInternalNo"))
-                entry.premium2 = terms.premium2;
-        terms = TermsBefore(terms, *before);
-    }
-    return terms;
 }
 
 std::vector<Due> Stored(const Rows& rows)
@@ -116,8 +118,7 @@ std::vector<Due> Stored(const Rows& rows)
     return dues;
 }
 
-// The first unpaid premium that was entered. Where a single premium is turned back into regular ones, it comes after those that the deposits have
-// paid, and the dues begin before these. None: behind waived premiums the date has moved by itself.
+// The date of the first unpaid premium that somebody has typed. None where the ledger itself has moved it behind premiums that are waived.
 QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vector<Entry>& entries)
 {
     QDate unpaid = policy.Date("LastUnPaidPremium");
@@ -127,10 +128,43 @@ QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vecto
         const bool isEnd = unpaid == commencement.addYears(policy.Int("PremiumPayiTerm"));
         if (open == stored.end() ? isEnd || unpaid > stored.back().date : unpaid == open->date) return {};
     }
+    // A yearly policy was entered as a single premium, and deposits for 2023 and 2024 with it, which could pay nothing. Now its mode is put right,
+    // with 2025 as its first unpaid premium: its dues begin with 2023.
     const bool wasSingle = !stored.empty() && open == stored.end() && std::ranges::none_of(stored, &Due::deposit);
     for (const Entry& entry : entries)
         for (int i = 0; wasSingle && i < entry.instalments; ++i) unpaid = SubtractOneInstalment(policy.Text("Mode"), unpaid);
     return unpaid;
+}
+
+// 3. The first due stays where it was, unless another first unpaid premium was typed while no deposit had paid any.
+QDate Opening(Row policy, const Rows& dues, const Rows& deposits, const std::vector<Entry>& entries, const QString& mode)
+{
+    const std::vector<Due> stored = Stored(dues);
+    return OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), policy.Date("Date"), mode);
+}
+
+// What was entered for a policy: all of it, or as if something were different.
+struct Entered {
+    int before = 0;                    // only what was entered before this document
+    const Entry* deposit = nullptr;    // this deposit in place of the stored one with its key, if there is one
+};
+
+// Steps 1 to 4.
+Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, const Entered& entered = {})
+{
+    const int key = policy.Int("PolicyPropInternalNo");
+    const Rows& deposits = book.deposits.Of(key);
+    const Terms sold = SoldTerms(policy, book.periods.Of(key));
+    std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
+    if (const Entry* deposit = entered.deposit) {
+        std::erase_if(entries, [&](const Entry& entry) { return entry.key == deposit->key && entry.detail == deposit->detail; });
+        entries.insert(std::ranges::find_if(entries, [&](const Entry& entry) { return entry.key > deposit->key; }), *deposit);
+    }
+    if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
+    const QDate opening = Opening(policy, book.dues.Of(key), deposits, entries, sold.mode);
+    const auto isLater = [&](const Entry& entry) { return entry.key >= entered.before; };    // A returned cheque has no entry.
+    if (entered.before) entries.erase(std::ranges::find_if(entries, isLater), entries.end());
+    return MakeSchedule({.commencement = policy.Date("Date"), .opening = opening, .terms = sold, .entries = std::move(entries)}, tax);
 }
 
 // Commission is told by the date of its premium. It goes along when the day of that is cut by another short month, or by none any more.
@@ -165,190 +199,65 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
     for (size_t i = stored.size(); i > dues.size(); --i) set.Remove(stored[i - 1]);
 }
 
-// What stood on the policy before a conversion.
-struct StoodBefore {
-    QString mode;
-    QVariant ecs;    // null in a row that is older than this column
-    int term = 0;
-    Money sum{};
-    QVariant annuity{};
-    Row kept{};    // in the row of a conversion that is still there; none in a book that lacks the column ECSAfter
-};
-
-// What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
-Money AnnuityOf(Money sum, Money before, Money annuity)
+// By the month, the mode says who pays. For longer instalments the user says so, and his mark holds until premiums fall due by the month. Who changes
+// from those to longer ones pays himself again, unless the user has marked these since: a policy is monthly, then quarterly, and a bank order was
+// entered for the quarters. Its last monthly premium is deleted and entered again, and the order is still there.
+std::vector<bool> PaidByEcs(Row policy, const Rows& stored, const std::vector<Part>& parts)
 {
-    if (sum == before || sum <= 0 || before <= 0) return annuity;
-    const Money exact = Money::MulDiv(annuity, sum, before), paise = RoundAmount(exact * 100) / 100;
-    return exact - paise < 0.001 && paise - exact < 0.001 ? paise : exact;
-}
-
-// The policy has the terms of today, and other conversions may come before this one. What a pension pays after another term is not known.
-QVariant AnnuityOn(const Terms& terms, Row policy)
-{
-    if (!policy.Has("Annuity")) return policy.Value("Annuity");
-    if (terms.term != policy.Int("Term")) return {};
-    return QVariant::fromValue(AnnuityOf(terms.sumAssured, policy.Amount("SumAssured"), policy.Amount("Annuity")));
-}
-
-// One row a conversion: the terms before it. It returns what was before the last one, which may be gone now.
-StoodBefore KeepHistory(RecordSet& set, Row policy, const Rows& stored, const Rows& conversions, Schedule made)
-{
-    std::vector<Terms>& before = made.before;
-    std::map<int, Row> left;
-    StoodBefore last;
-    for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
-    for (size_t i = 0; i < conversions.size(); ++i) {
-        const QVariant key = conversions[i].Value("ConversionInternalNo");
-        const auto known = left.extract(key.toInt());
-        const Row row = known ? known.mapped() : set.Add();
-        if (!known) {
-            row["ConversionInternalNo"] = key;
-            row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
-            TakeNominee(policy, row, conversions[i]);
-            row["ECS"] = KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), before[i].mode);
-            row["Annuity"] = AnnuityOn(before[i], policy);
-        }
-        const QDate from = conversions[i].Date("ApplicableFrom");
-        row["PlanInternalNo"] = before[i].plan;
-        row["Term"] = before[i].term;
-        row["PremiumPayingTerm"] = before[i].payingYears;
-        row["Mode"] = before[i].mode;
-        row["SumAssured"] = before[i].sumAssured;
-        row["AccidentAmount"] = before[i].accidentAmount;
-        row["Premium"] = before[i].PremiumOn(from);
-        row["Premium2"] = made.ended[i] ? QVariant::fromValue(*made.ended[i]) : QVariant();
-        row["ApplicableTo"] = from.addDays(-1);
-        last = {before[i].mode,       row.Value("ECS"),     before[i].term,
-                before[i].sumAssured, row.Value("Annuity"), set.ColumnIndex("ECSAfter") < 0 ? Row() : row};
-    }
-    for (const auto& [key, row] : left) {
-        last = {row.Text("Mode"), row.Value("ECS"), row.Int("Term"), row.Amount("SumAssured"), row.Value("Annuity")};
-        set.Remove(row);
-    }
-    return last;
-}
-
-// The fund that buys the units of a policy: its own, else that of its latest purchase, else the usual one of its plan.
-QVariant FundOf(Database& db, Row policy, const Rows& units)
-{
-    if (policy.Has("FundInternalNo")) return policy.Value("FundInternalNo");
-    Row latest;
-    for (const Row& unit : units)
-        if (unit.Has("FundInternalNo") && unit.Amount("Purchase") > 0 && (!latest || unit.Date("Date") >= latest.Date("Date"))) latest = unit;
-    if (latest) return latest.Value("FundInternalNo");
-    return db.Value(
-        "select FundInternalNo from PlanNAVReturn where PlanInternalNo = :plan and DefaultFund = 1 order by PlanNAVReturnInternalNo limit 1",
-        {{"plan", policy.Value("PlanInternalNo")}});
-}
-
-// A deposit that bought units owns one row. That follows when the policy's fund is corrected, but not when its units were sold for those of another.
-void KeepUnits(Database& db, RecordSet& set, Row policy, const Rows& stored, const Rows& deposits)
-{
-    std::multimap<int, Row> left;    // A deposit of two rows buys units with each.
-    Money sum;
-    for (const Row& row : stored) {
-        if (row.Has("PremiumDepositInternalNo"))
-            left.emplace(row.Int("PremiumDepositInternalNo"), row);
-        else
-            sum += row.Amount("Purchase") - row.Amount("Sale");
-    }
-    const auto buysUnits = [](Row deposit) { return deposit.Amount("Unit") > 0 && !deposit.Has("BounceDate"); };
-    const QVariant fund = std::ranges::any_of(deposits, buysUnits) ? FundOf(db, policy, stored) : QVariant();
-    bool any = !stored.empty();
-    for (const Row& deposit : deposits) {
-        if (!buysUnits(deposit) || fund.isNull()) continue;
-        const auto known = left.extract(deposit.Int("PremiumDepositInternalNo"));
-        const Row row = known ? known.mapped() : set.Add();
-        if (!known) {
-            row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
-            row["PolicyProposalUnitInternalNo"] = db.GetNextId("PolicyProposalUnit");
-            row["PremiumDepositInternalNo"] = deposit.Value("PremiumDepositInternalNo");
-            row["Date"] = policy.Date("Date");
-        }
-        if (deposit.Has("Date")) row["Date"] = deposit.Date("Date");    // An older book may lack it.
-        const auto hasSold = [&](Row other) {
-            return other.Has("Sale") && other.Value("FundInternalNo") == row.Value("FundInternalNo") && other.Date("Date") >= row.Date("Date");
-        };
-        if (!known || (policy.Has("FundInternalNo") && std::ranges::none_of(stored, hasSold))) row["FundInternalNo"] = fund;
-        row["Purchase"] = deposit.Amount("Unit");
-        row["Sale"] = 0;
-        sum += deposit.Amount("Unit");
-        any = true;
-    }
-    for (const auto& [key, row] : left) set.Remove(row);
-    if (any) policy["Unit"] = sum;
-}
-
-// With a conversion or a deposit named, as it was before that one was entered. Or with this deposit in place of the one that is stored under its key,
-// if any is.
-Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, int document = 0, const Entry* deposit = nullptr)
-{
-    const int key = policy.Int("PolicyPropInternalNo");
-    const QDate commencement = policy.Date("Date");
-    const Rows& deposits = book.deposits.Of(key);
-    const std::vector<Due> stored = Stored(book.dues.Of(key));
-    const auto unpaid = std::ranges::find_if(stored, [](const Due& due) { return due.paid < due.amount; });
-    std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
-    if (deposit) {
-        std::erase_if(entries, [&](const Entry& entry) { return entry.key == deposit->key && entry.detail == deposit->detail; });
-        entries.insert(std::ranges::find_if(entries, [&](const Entry& entry) { return entry.key > deposit->key; }), *deposit);
-    }
-    if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
-    const Terms terms = OpeningTerms(policy, book.history.Of(key), unpaid == stored.end() ? QDate() : unpaid->date, entries);
-    const QDate opening = OpeningDate(stored, !deposits.empty(), EnteredUnpaid(policy, stored, entries), commencement, terms.mode);
-    const auto isLater = [document](const Entry& entry) { return entry.key >= document; };    // A returned cheque has no entry.
-    if (document) entries.erase(std::ranges::find_if(entries, isLater), entries.end());
-    return MakeSchedule({.commencement = commencement, .opening = opening, .terms = terms, .entries = std::move(entries)}, tax);
-}
-
-// A conversion that leaves the premium as it was has set no new one. One to a single premium for the rest may name the paying term of 1 that such
-// premiums have. The one that was sold goes on.
-void FollowTermsBefore(std::vector<Part>& parts)
-{
+    bool ecs = stored.empty() ? policy.Bit("ECS") : stored.front().Bit("ECS"), hasOrder = false;
+    const auto beginsLonger = [](const QString& before, const QString& mode) { return SaysWhoPays(before) && !SaysWhoPays(mode); };
+    for (size_t i = 1; i < stored.size(); ++i)
+        if (beginsLonger(stored[i - 1].Text("Mode"), stored[i].Text("Mode"))) hasOrder = stored[i].Bit("ECS");
+    std::vector<bool> all{ecs};
     for (size_t i = 1; i < parts.size(); ++i) {
-        auto& [from, terms, newPremium] = parts[i];
-        const Terms& last = parts[i - 1].terms;
-        const bool isAsBefore = terms.mode == "P" || (terms.mode == last.mode && terms.PremiumOn(from) == last.PremiumOn(from));
-        newPremium = isAsBefore ? parts[i - 1].newPremium : from;
-        if (terms.mode != "P") continue;
-        if (terms.payingYears == 1) terms.payingYears = last.payingYears;
-        terms.before = last.mode == "P" ? last.before : Terms::Before{from, last.mode, last.PremiumOn(from)};
+        const QString &before = parts[i - 1].terms.mode, &mode = parts[i].terms.mode;
+        all.push_back(ecs = beginsLonger(before, mode) ? hasOrder : KeepsEcs(ecs, before, mode));
     }
+    return all;
 }
 
+// The terms as they stand in a row of the policy or of one of its periods.
+void SetTerms(Row row, const Terms& terms, bool ecs)
+{
+    row["PlanInternalNo"] = terms.plan;
+    row["Term"] = terms.term;
+    row["PremiumPayiTerm"] = terms.payingYears;
+    row["Mode"] = terms.mode;
+    if (row.Bit("ECS") != ecs) row["ECS"] = ecs;
+    row["SumAssured"] = terms.sumAssured;
+    row["AccidentAmount"] = terms.accidentAmount;
+    row["Premium"] = terms.premium;
+    if (row.Amount("Premium2") != terms.premium2) row["Premium2"] = terms.premium2;
+}
+
+// A policy that stands as it was sold needs no periods.
+void KeepPeriods(RecordSet& set, Row policy, const Rows& stored, const std::vector<Part>& parts, const std::vector<bool>& ecs)
+{
+    const size_t count = parts.size() > 1 ? parts.size() : 0;
+    for (size_t i = 0; i < count; ++i) {
+        const Row row = i < stored.size() ? stored[i] : set.Add();
+        if (row.IsNew()) {
+            row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
+            row["PeriodNo"] = int(i) + 1;
+        }
+        row["FromDate"] = parts[i].from;
+        SetTerms(row, parts[i].terms, ecs[i]);
+    }
+    for (size_t i = stored.size(); i > count; --i) set.Remove(stored[i - 1]);
+}
+
+// 5.
 void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)
 {
     const int key = policy.Int("PolicyPropInternalNo");
     KeepUnits(db, units, policy, units.Of(key), book.deposits.Of(key));
     if (!policy.Has("Date")) return;
     const Schedule made = ScheduleOf(book, policy, tax);
+    const std::vector<bool> ecs = PaidByEcs(policy, book.periods.Of(key), made.parts);
     KeepDues(book.dues, key, book.dues.Of(key), made.dues);
-    const StoodBefore before = KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
-    const bool hasOtherTerm = policy.Int("Term") != made.terms.term;
-    policy["PlanInternalNo"] = made.terms.plan;
-    policy["Term"] = made.terms.term;
-    policy["PremiumPayiTerm"] = made.terms.payingYears;
-    // Who changes from a mode that the bank or the employer collects to another one pays himself again. If the change is taken back or put right, the
-    // mark is what it was before.
-    const bool saysWhoPays = SaysWhoPays(made.terms.mode);
-    if (policy.Text("Mode") != made.terms.mode && (SaysWhoPays(policy.Text("Mode")) || saysWhoPays)) {
-        const bool isAsBefore = before.mode == made.terms.mode || !(SaysWhoPays(before.mode) || saysWhoPays);
-        // A bank order that was entered since comes back with the new mode, when a premium before it was deleted and is entered again.
-        const bool hasOrder = policy.Bit("ECS") && !SaysWhoPays(policy.Text("Mode")), hadOrder = before.kept && before.kept.Bit("ECSAfter");
-        if (before.kept) before.kept["ECSAfter"] = hasOrder && isAsBefore ? QVariant(true) : QVariant();
-        policy["ECS"] = isAsBefore && !before.ecs.isNull() ? before.ecs.toBool() : IsCollected(made.terms.mode) || (hadOrder && !saysWhoPays);
-    }
-    policy["Mode"] = made.terms.mode;
-    const bool keptAnnuity = before.ecs.isNull();    // An older conversion left it as it was, and so does its end.
-    if (hasOtherTerm && !keptAnnuity)    // Nobody knows yet what a pension pays that begins on another day. It can be entered in the policy.
-        policy["Annuity"] = before.term == made.terms.term ? before.annuity : QVariant();
-    if (policy.Has("Annuity") && !keptAnnuity)
-        policy["Annuity"] = AnnuityOf(made.terms.sumAssured, hasOtherTerm ? before.sum : policy.Amount("SumAssured"), policy.Amount("Annuity"));
-    policy["SumAssured"] = made.terms.sumAssured;
-    policy["AccidentAmount"] = made.terms.accidentAmount;
-    policy["Premium"] = made.terms.premium;
-    if (policy.Amount("Premium2") != made.terms.premium2) policy["Premium2"] = made.terms.premium2;
+    KeepPeriods(book.periods, policy, book.periods.Of(key), made.parts, ecs);
+    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
+    SetTerms(policy, made.Now(), ecs[made.inForce]);
     policy["LastUnPaidPremium"] = made.firstUnpaid;
 }
 }
@@ -389,7 +298,7 @@ void spPostPremiumDue(Database& db, const Keys& policies)
                 if (policy.Changed("Term")) prolonged.insert(policy.Int("PolicyPropInternalNo"));
             for (const Row& policy : book.policies.Rows())
                 FollowPrincipal(db, policy.Int("PolicyPropInternalNo"), policy.Before("SumAssured").value<Money>(), policy.Amount("SumAssured"));
-            Write(db, {&book.history, &book.dues, &units, &book.policies});
+            Write(db, {&book.history, &book.periods, &book.dues, &units, &book.policies});
         }
         PostLoans(db, prolonged);
         SetStatus(db, policies);
@@ -399,39 +308,11 @@ void spPostPremiumDue(Database& db, const Keys& policies)
 void spRepostServiceTax(Database& db, int plan)
 {
     spPostPremiumDue(db, KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where PlanInternalNo = :plan union "
-                                       "select PolicyPropInternalNo from Conversion where PlanInternalNo = :plan union "
-                                       "select PolicyPropInternalNo from ConversionHistory where PlanInternalNo = :plan",
+                                       "select PolicyPropInternalNo from PolicyPeriod where PlanInternalNo = :plan",
                                        {{"plan", plan}})));
 }
 
 static Money Untaxed(const Terms&, QDate) { return {}; }
-
-QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
-{
-    QHash<int, TermsHeld> held;
-    RecordSet current(db, "select PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, SumAssured, AccidentAmount, Premium, Premium2, "
-                          "Premium2DOC, (select count(*) from ConversionHistory as h where h.PolicyPropInternalNo = p.PolicyPropInternalNo) as "
-                          "Conversions from PolicyProposal as p where PolicyPropInternalNo in (:policies)");
-    current.Open({{"policies", policies}});
-    Keys converted;
-    for (const Row& policy : current.Rows()) {
-        held[policy.Int("PolicyPropInternalNo")] = TermsHeld(TermsOf(policy));
-        if (policy.Has("Conversions")) converted.insert(policy.Int("PolicyPropInternalNo"));
-    }
-    for (const Keys& some : InParts(converted, 200)) {
-        Book book(db, some);
-        for (const Row& policy : book.policies.Rows()) {
-            if (!policy.Has("Date")) continue;
-            Schedule made = ScheduleOf(book, policy, Untaxed);
-            TermsHeld& terms = held[policy.Int("PolicyPropInternalNo")];
-            terms.parts = std::move(made.parts);
-            FollowTermsBefore(terms.parts);
-            const auto owed = std::ranges::find_if(made.dues, [](const Due& due) { return due.paid < due.amount; });
-            if (owed != made.dues.end()) terms.unpaid = owed->date;
-        }
-    }
-    return held;
-}
 
 Keys DepositsAtOtherPrices(Database& db, int policy, Entry deposit, int instalments)
 {
@@ -446,7 +327,7 @@ Keys DepositsAtOtherPrices(Database& db, int policy, Entry deposit, int instalme
     const auto costs = [&] {
         std::map<int, Money> sums;
         for (const auto& [key, amount] : receipts) sums[key] = {};
-        for (const Due& due : ScheduleOf(book, book.policies.At(0), Untaxed, 0, &deposit).dues)
+        for (const Due& due : ScheduleOf(book, book.policies.At(0), Untaxed, {.deposit = &deposit}).dues)
             if (const auto sum = sums.find(due.deposit); sum != sums.end()) sum->second += due.amount;
         return sums;
     };
@@ -468,7 +349,7 @@ std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int document)
     std::vector<plans::Flow> unpaid;
     Book book(db, {policy});
     for (const Row& row : book.policies.Rows())
-        for (const Due& due : ScheduleOf(book, row, Untaxed, document).dues)
+        for (const Due& due : ScheduleOf(book, row, Untaxed, {.before = document}).dues)
             if (due.paid < due.amount) unpaid.push_back({due.date, due.amount});
     return unpaid;
 }

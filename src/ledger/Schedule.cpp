@@ -25,7 +25,7 @@ public:
         for (const Entry& entry : policy.entries) entry.IsConversion() ? Convert(entry) : entry.IsWaiver() ? Waive(entry) : Pay(entry);
         const bool hasNone = made.dues.empty() && !open.isValid() && paidUpTo.isValid();
         made.firstUnpaid = hasNone ? paidUpTo : FirstUnpaid();
-        made.terms = Now();
+        made.inForce = at;
         while (open.isValid()) Take({});
         made.parts = std::move(parts);
         return made;
@@ -153,8 +153,6 @@ private:
         auto part = std::find_if(parts.begin() + qsizetype(at) + 1, parts.end(), [&](const Part& p) { return p.from > from; });
         const Terms before = (part - 1)->terms;
         made.before.push_back(before);
-        const bool isOver = EndsSecondPremium(before, entry) || SecondPremiumAfter(before, entry) != before.premium2;
-        made.ended.push_back(isOver ? std::optional(before.premium2) : std::nullopt);
         if (Changed(before, entry) != before) part = parts.insert(part, {from, before});
         for (; part != parts.end(); ++part) part->terms = Changed(part->terms, entry);
         // Where a later change brings nothing new any more, the instalments go on.

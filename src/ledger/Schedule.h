@@ -74,11 +74,12 @@ struct Part {
 
 struct Schedule {
     std::vector<Due> dues;
-    std::vector<Part> parts;                    // those with which it began, and what conversions made of them
-    QDate firstUnpaid;                          // the day the premiums end when all are paid; none for a single premium
-    Terms terms;                                // in force on it
-    std::vector<Terms> before;                  // what held before each conversion
-    std::vector<std::optional<Money>> ended;    // the second premium of each conversion that takes none over
+    std::vector<Part> parts;      // Those with which it began, and what conversions made of them.
+    size_t inForce = 0;           // The part to which the first unpaid premium belongs.
+    QDate firstUnpaid;            // The day the premiums end when all are paid; none for a single premium.
+    std::vector<Terms> before;    // What held before each conversion.
+
+    const Terms& Now() const { return parts[inForce].terms; }
 };
 
 using TaxRate = std::function<Money(const Terms& terms, QDate due)>;

@@ -1,43 +1,92 @@
 #include "ledger/TermsHeld.h"
 #include "core/InstalmentInMode.h"
 #include "core/Modes.h"
+#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
-#include "plans/Plan.h"
+#include "plans/RiderTerms.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
 namespace ledger {
 
-Terms TermsOf(Row policy)
+Terms TermsOf(Row period, QDate premium2From)
 {
-    return {.plan = policy.Int("PlanInternalNo"),
-            .term = policy.Int("Term"),
-            .payingYears = policy.Int("PremiumPayiTerm"),
-            .mode = policy.Text("Mode"),
-            .sumAssured = policy.Amount("SumAssured"),
-            .accidentAmount = policy.Amount("AccidentAmount"),
-            .premium = policy.Amount("Premium"),
-            .premium2 = policy.Amount("Premium2"),
-            .premium2From = policy.Date("Premium2DOC")};
+    return {.plan = period.Int("PlanInternalNo"),
+            .term = period.Int("Term"),
+            .payingYears = period.Int("PremiumPayiTerm"),
+            .mode = period.Text("Mode"),
+            .sumAssured = period.Amount("SumAssured"),
+            .accidentAmount = period.Amount("AccidentAmount"),
+            .premium = period.Amount("Premium"),
+            .premium2 = period.Amount("Premium2"),
+            .premium2From = premium2From};
 }
 
-Terms TermsBefore(Terms terms, Row conversion)
+Terms TermsOf(Row policy) { return TermsOf(policy, policy.Date("Premium2DOC")); }
+
+// A conversion that leaves the premium as it was has set no new one. One to a single premium for the rest may name the paying term of 1 that such
+// premiums have. The one that was sold goes on.
+static void FollowTermsBefore(std::vector<Part>& parts)
 {
-    const bool hasBegun = terms.mode != conversion.Text("Mode") || terms.premium != conversion.Amount("Premium");
-    if (!conversion.Value("Premium2").isNull() && hasBegun) terms.premium2 = conversion.Amount("Premium2");
-    // What an older book doesn't tell was as it is now.
-    const auto take = [&](auto& value, Name column) {
-        if (const QVariant before = conversion.Value(column); !before.isNull()) value = before.value<std::decay_t<decltype(value)>>();
-    };
-    take(terms.plan, "PlanInternalNo");
-    take(terms.term, "Term");
-    take(terms.payingYears, "PremiumPayingTerm");
-    take(terms.mode, "Mode");
-    take(terms.sumAssured, "SumAssured");
-    take(terms.accidentAmount, "AccidentAmount");
-    take(terms.PremiumOn(conversion.Date("ApplicableTo").addDays(1)), "Premium");
-    return terms;
+    for (size_t i = 1; i < parts.size(); ++i) {
+        auto& [from, terms, newPremium] = parts[i];
+        const Terms& last = parts[i - 1].terms;
+        const bool isAsBefore = terms.mode == "P" || (terms.mode == last.mode && terms.PremiumOn(from) == last.PremiumOn(from));
+        newPremium = isAsBefore ? parts[i - 1].newPremium : from;
+        if (terms.mode != "P") continue;
+        if (terms.payingYears == 1) terms.payingYears = last.payingYears;
+        terms.before = last.mode == "P" ? last.before : Terms::Before{from, last.mode, last.PremiumOn(from)};
+    }
+}
+
+QHash<int, std::vector<plans::TRider>> ReadRiders(Database& db, const QVariantList& policies)
+{
+    RecordSet rows(db, "select r.*, " + BirthDateForAges("m") +
+                           " as HolderBorn, m.Sex from PolicyProposalRider as r left join Member as m on m.MemberInternalNo = r.HolderInternalNo "
+                           "where r.PolicyPropInternalNo in (:policies) order by r.PolicyProposalRiderInternalNo");
+    rows.Open({{"policies", policies}});
+    QHash<int, std::vector<plans::TRider>> riders;
+    for (const Row& row : rows.Rows())
+        riders[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
+                                                           .RiderInternalNo = row.Int("RiderInternalNo"),
+                                                           .RiderTerm = row.Int("Term"),
+                                                           .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
+                                                           .RiderSumAssured = row.Amount("SumAssured"),
+                                                           .RiderPremium = row.Amount("Premium"),
+                                                           .HolderBirthDate = row.Date("HolderBorn"),
+                                                           .HolderSex = row.Text("Sex")});
+    return riders;
+}
+
+QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
+{
+    const QString terms = "x.PolicyPropInternalNo, x.PlanInternalNo, x.Term, x.PremiumPayiTerm, x.Mode, x.SumAssured, x.AccidentAmount, x.Premium, "
+                          "x.Premium2, ";
+    RecordSet rows(db, "select " + terms + "x.Premium2DOC from PolicyProposal as x where x.PolicyPropInternalNo in (:policies)"),
+        periods(db, "select " + terms +
+                        "x.FromDate, (select min(due.DueDate) from PremiumDue as due where due.PolicyPropInternalNo = x.PolicyPropInternalNo "
+                        "and due.PremiumAmount > due.AdjustAmount) as DueDate from PolicyPeriod as x where x.PolicyPropInternalNo in (:policies) "
+                        "order by x.PolicyPropInternalNo, x.PeriodNo");
+    rows.Open({{"policies", policies}});
+    periods.Open({{"policies", policies}});
+    QHash<int, TermsHeld> held;
+    for (const Row& policy : rows.Rows()) held[policy.Int("PolicyPropInternalNo")] = TermsHeld(TermsOf(policy));
+    QHash<int, std::vector<Part>> converted;
+    for (const Row& period : periods.Rows()) {
+        const int policy = period.Int("PolicyPropInternalNo");
+        TermsHeld& own = held[policy];
+        converted[policy].push_back({period.Date("FromDate"), TermsOf(period, own.First().premium2From)});
+        own.unpaid = period.Date("DueDate");
+    }
+    if (converted.isEmpty()) return held;
+    const auto riders = ReadRiders(db, QVariantList(converted.keyBegin(), converted.keyEnd()));
+    for (auto [policy, parts] : converted.asKeyValueRange()) {
+        FollowTermsBefore(parts);
+        held[policy].parts = std::move(parts);
+        held[policy].riders = riders.value(policy);
+    }
+    return held;
 }
 
 const Part& TermsHeld::PartOn(QDate day) const
@@ -86,46 +135,26 @@ bool TermsHeld::AsksAtOnce(QDate commencement, QDate due, QDate dueBefore) const
     return !IsAfterLastPremium(replaced.payingYears, replaced.mode, commencement, AddOneInstalment(replaced.mode, dueBefore));
 }
 
-// A single premium for the rest leaves what was paid for the riders until then.
-static QString ModeOfRiders(const plans::TPolicyDetail& policy) { return policy.Rest.Date.isValid() ? policy.Rest.Mode : policy.Mode; }
-
-void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, const TermsHeld& held)
-{
-    policy.Riders = std::move(stored);
-    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, held.First().mode, ModeOfRiders(policy));
-}
-
-// What the rider may cover of the policy: a waiver its premium, any other as much of its sum as the plan allows.
-static Money MostOf(const plans::TRider& rider, const plans::TPolicyDetail& policy)
-{
-    const int no = rider.RiderInternalNo;
-    if (no == plans::premiumWaiver || no == plans::illnessWaiver) return GetAnnualisedAmount(policy.Mode, policy.Premium);
-    if (const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo))
-        for (const plans::RiderRow& row : plan->traits.riders)
-            if (row.no == no && row.doc.Has(policy.DOC)) return Percent(policy.SumAssured, row.ofBasic);
-    return policy.SumAssured;
-}
-
 bool IsPaidUp(const plans::TRider& rider, QDate commencement, QDate newPremium)
 {
     return rider.RiderPremiumPayingTerm > 0 && commencement.addYears(rider.RiderPremiumPayingTerm) <= newPremium;
 }
 
-void FitRiders(plans::TPolicyDetail& converted, QDate newPremium)
+// They are stored with an instalment of the mode in which the policy began. A single premium for the rest leaves what was paid for them until then,
+// and a new premium holds nothing for those that are paid up.
+void TermsHeld::FitRiders(plans::TPolicyDetail& policy, QDate newPremium) const
 {
-    for (plans::TRider& rider : converted.Riders) {
-        if (IsPaidUp(rider, converted.DOC, newPremium)) rider.RiderPremium = 0;
-        const Money most = MostOf(rider, converted);
-        if (rider.RiderSumAssured <= most) continue;
-        rider.RiderPremium = Money::MulDiv(rider.RiderPremium, most, rider.RiderSumAssured);
-        rider.RiderSumAssured = most;
+    if (!HaveChanged()) return;
+    const QString& mode = policy.Rest.Date.isValid() ? policy.Rest.Mode : policy.Mode;
+    for (plans::TRider& rider : policy.Riders) {
+        rider.RiderPremium = IsPaidUp(rider, policy.DOC, newPremium) ? Money() : InstalmentInMode(rider.RiderPremium, First().mode, mode);
+        plans::Fit(rider, policy);
     }
 }
 
-void SetTerms(plans::TPolicyDetail& policy, const Part& held)
+void TermsHeld::Put(plans::TPolicyDetail& policy, const Part& held) const
 {
     const Terms& terms = held.terms;
-    const QString before = ModeOfRiders(policy);
     policy.PlanInternalNo = terms.plan;
     policy.Term = terms.term;
     policy.PremiumPayingTerm = terms.payingYears;
@@ -141,33 +170,32 @@ void SetTerms(plans::TPolicyDetail& policy, const Part& held)
         policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
         policy.Rest = {terms.before.until, terms.PremiumOn(terms.before.until), terms.before.mode, terms.before.premium};
     }
-    for (plans::TRider& rider : policy.Riders) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, before, ModeOfRiders(policy));
+    policy.Riders = riders;
     FitRiders(policy, held.newPremium);
 }
 
-// The policies of which a conversion has changed a sum or will do so. They are few, and to read the terms of all would take as long as the list.
-static QVariantList WithOtherSums(Database& db, const QVariantList& policies)
+void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& statusToday) const
 {
-    const auto differsIn = [](const QString& table) {
-        return "exists (select 1 from " + table +
-               " as other where other.PolicyPropInternalNo = p.PolicyPropInternalNo "
-               "and (other.SumAssured <> p.SumAssured or other.AccidentAmount <> p.AccidentAmount))";
-    };
-    return List(KeysOf(db.Run("select p.PolicyPropInternalNo from PolicyProposal as p where p.PolicyPropInternalNo in (:policies) and (" +
-                                  differsIn("ConversionHistory") + " or " + differsIn("Conversion") + ')',
-                              {{"policies", policies}})));
+    if (HaveChanged()) Put(policy, InForce(day, statusToday));
+}
+
+void TermsHeld::PutOnDue(plans::TPolicyDetail& policy, QDate due) const
+{
+    if (HaveChanged()) Put(policy, due.isValid() ? PartOn(due) : parts.back());
 }
 
 void SetSumsInForce(Database& db, const std::vector<Row>& policies)
 {
     QVariantList keys;
     for (const Row& policy : policies) keys << policy.Value("PolicyPropInternalNo");
-    if (!keys.isEmpty()) keys = WithOtherSums(db, keys);
+    if (!keys.isEmpty())
+        keys = List(KeysOf(db.Run("select PolicyPropInternalNo from PolicyPeriod where PeriodNo = 1 and PolicyPropInternalNo in (:policies)",
+                                  {{"policies", keys}})));
     if (keys.isEmpty()) return;
     const auto held = ReadTerms(db, keys);
     for (Row policy : policies) {
         const auto terms = held.constFind(policy.Int("PolicyPropInternalNo"));
-        if (terms == held.cend() || !terms->HaveChanged()) continue;    // Another desk may just have deleted it.
+        if (terms == held.cend()) continue;
         const Terms& today = terms->InForce(Today(), policy.Text("PolicyStatus")).terms;
         policy["SumAssured"] = QVariant::fromValue(today.sumAssured);
         policy["AccidentAmount"] = QVariant::fromValue(today.accidentAmount);

@@ -22,6 +22,12 @@ public:
     QDate LastChange() const { return parts.back().from; }        // Of a converted policy.
     const Terms& First() const { return parts.front().terms; }    // Those with which the policy began.
     bool HaveChanged() const { return parts.size() > 1; }
+    // Puts a policy on the terms that are in force on a day, with as much of its riders as these leave. One that was never converted stays as it is.
+    void Put(plans::TPolicyDetail& policy, QDate day, const QString& statusToday) const;
+    // On those on which a premium falls due, also where nobody pays it. Without a day these are the last ones.
+    void PutOnDue(plans::TPolicyDetail& policy, QDate due) const;
+    // For a policy that has its terms already, but its riders as they are stored: as they were sold.
+    void FitRiders(plans::TPolicyDetail& policy) const { FitRiders(policy, {}); }
     // What fell due from the commencement on and before a day.
     std::vector<plans::Flow> Instalments(QDate commencement, QDate before) const;
     // Whether the single premium of a day among them is ever asked for. That of a conversion takes the place of the premiums that were still to come,
@@ -31,28 +37,27 @@ public:
 private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);
     const Part& PartOn(QDate day) const;
+    void Put(plans::TPolicyDetail& policy, const Part& held) const;
+    void FitRiders(plans::TPolicyDetail& policy, QDate newPremium) const;
 
     std::vector<Part> parts;
-    QDate unpaid;    // the first premium that nobody has paid
+    std::vector<plans::TRider> riders;    // Of a converted policy, as they were sold.
+    QDate unpaid;                         // The first premium that nobody has paid.
 };
 
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    // by their keys
 // The premiums of a policy that were unpaid when a conversion or a deposit was entered, whatever that and later ones have made of them.
 std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int document);
 
-void SetTerms(plans::TPolicyDetail& policy, const Part& held);    // in place of its own
 // For a list that tells what policies cover, and may name their next premium beside it: gives each the sum and the accident benefit of today.
 void SetSumsInForce(Database& db, const std::vector<Row>& policies);
 
-// Gives a policy its riders as its own mode pays for them. They are stored with an instalment of the mode in which the policy began.
-void SetRiders(plans::TPolicyDetail& policy, std::vector<plans::TRider> stored, const TermsHeld& held);
+// With the lives by which they are priced, by the keys of their policies.
+QHash<int, std::vector<plans::TRider>> ReadRiders(Database& db, const QVariantList& policies);
 // Nobody pays for a rider beyond its own paying term. A policy goes on asking for it until a conversion brings a new premium.
 bool IsPaidUp(const plans::TRider& rider, QDate commencement, QDate newPremium);
-// A conversion doesn't name the riders. None of them covers more than its plan allows on what is left of the policy, and each costs as much less.
-// A new premium holds nothing for those that are paid up.
-void FitRiders(plans::TPolicyDetail& converted, QDate newPremium = {});
 
-Terms TermsOf(Row policy);                         // as they stand on the policy: in force on its first unpaid premium
-Terms TermsBefore(Terms terms, Row conversion);    // by the row of ConversionHistory
+Terms TermsOf(Row policy);                        // As they stand on the policy: in force on its first unpaid premium.
+Terms TermsOf(Row period, QDate premium2From);    // Of one of its periods. The day of the second premium stands on the policy alone.
 
 }

@@ -1,6 +1,7 @@
 #include "plans/CoverToday.h"
 #include "core/PolicyStatus.h"
 #include "core/SumsAssured.h"
+#include "plans/RiderTerms.h"
 #include "platform/system/Today.h"
 
 namespace plans {
@@ -11,14 +12,9 @@ static std::unique_ptr<RecordSet> Read(const QString& more, const Values& values
 {
     auto found = std::make_unique<RecordSet>(Db(), "select p.PolicyPropInternalNo, p.PlanInternalNo, p.PolicyStatus, p.SumAssured, p.AccidentAmount, "
                                                    "case when p.PolicyStatus not in " +
-                                                       withoutCover +
-                                                       " then 0 else 1 end as Ended, (select count(*) from ConversionHistory as c "
-                                                       "where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions" +
-                                                       more);
+                                                       withoutCover + " then 0 else 1 end as Ended" + more);
     found->Open(values);
-    std::vector<Row> converted = found->Rows();
-    std::erase_if(converted, [](Row policy) { return !policy.Has("Conversions"); });
-    if (setSumsInForce && !converted.empty()) setSumsInForce(Db(), converted);
+    if (setSumsInForce) setSumsInForce(Db(), found->Rows());
     return found;
 }
 
@@ -38,14 +34,22 @@ Money AccidentCoverToday(const QString& condition, const Values& values)
 Money RiderCoverToday(const QString& condition, Values values)
 {
     values.emplace_back("today", Today());
-    const auto riders = Read(", r.SumAssured as Amount from PolicyProposalRider as r join PolicyProposal as p "
-                             "on p.PolicyPropInternalNo = r.PolicyPropInternalNo where " +
+    const auto riders = Read(", r.RiderInternalNo, r.SumAssured as Amount, t.Date, p.Mode, p.Premium, "
+                             "(select count(*) from PolicyPeriod as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo) as Periods "
+                             "from PolicyProposalRider as r join PolicyProposal as p on p.PolicyPropInternalNo = r.PolicyPropInternalNo "
+                             "left join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo where " +
                                  riderRuns + "and " + condition,
                              values);
     Money cover;
-    for (const Row& rider : riders->Rows()) {
-        const Money sum = rider.Amount("Amount");
-        cover += rider.Has("Conversions") ? std::min(sum, rider.Amount("SumAssured")) : sum;
+    for (const Row& row : riders->Rows()) {
+        TRider rider{.RiderInternalNo = row.Int("RiderInternalNo"), .RiderSumAssured = row.Amount("Amount")};
+        if (row.Has("Periods"))
+            Fit(rider, {.PlanInternalNo = row.Int("PlanInternalNo"),
+                        .DOC = row.Date("Date"),
+                        .Mode = row.Text("Mode"),
+                        .SumAssured = row.Amount("SumAssured"),
+                        .Premium = row.Amount("Premium")});
+        cover += rider.RiderSumAssured;
     }
     return cover;
 }

@@ -12,4 +12,10 @@ TRider WithUsualYears(const TDMPlan& plan, const TPolicyDetail& policy, TRider r
 // otherwise stays. Both need their lives loaded.
 void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former);
 
+// What a rider can cover of a policy that has become smaller: a waiver its premium, any other as much of its sum as the plan allows. That is twice
+// the sum for the term rider of a policy of 2001.
+Money MostOf(const TRider& rider, const TPolicyDetail& policy);
+// Leaves the rider as much as that, for as much less.
+void Fit(TRider& rider, const TPolicyDetail& policy);
+
 }

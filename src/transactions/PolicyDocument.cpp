@@ -36,8 +36,7 @@ static Money SumOn(QDate day, const TdmPolicy& policy)
 {
     const int key = policy.PolicyPropInternalNo;
     if (!key || !day.isValid()) return policy.SumAssured;
-    const ledger::TermsHeld held = ledger::ReadTerms(Db(), {key}).value(key);
-    return held.HaveChanged() ? held.InForce(day, policy.Status).terms.sumAssured : policy.SumAssured;
+    return ledger::ReadTerms(Db(), {key}).value(key).InForce(day, policy.Status).terms.sumAssured;
 }
 
 void ShowPolicy(Row d, const TdmPolicy& policy, QDate day)

@@ -31,15 +31,14 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
       unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")),
       fundOfUnits(policy.Int("FundOfUnits"))
 {
-    if (terms.HaveChanged() && !HasStopped()) {
-        args.FUP = unpaid;
-        ledger::SetTerms(args, {unpaid, terms.On(unpaid.isValid() ? unpaid : terms.LastChange())});
-        if (unpaid.isValid()) args.FUP = unpaid;
-    }
     if (terms.HaveChanged()) {
+        if (!HasStopped()) {
+            args.FUP = unpaid;
+            terms.PutOnDue(args, unpaid);
+            if (unpaid.isValid()) args.FUP = unpaid;
+        }
         const ledger::Terms& last = terms.InForce(QDate(9999, 1, 1), status).terms;    // They may begin later than that premium.
         std::tie(args.Term, args.PremiumPayingTerm) = std::tie(last.term, last.payingYears);
-        ledger::SetRiders(args, parts.riders, terms);
     }
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
@@ -86,7 +85,7 @@ Worth PolicyOverTime::On(QDate day) const
 {
     BenefitArgs then = args;
     then.AsOnDate = day;
-    if (terms.HaveChanged()) ledger::SetTerms(then, terms.InForce(day, status));
+    terms.Put(then, day, status);
     BenefitArgs paying = then;    // Nobody pays premiums after a death.
     if (dayOfDeath.isValid()) paying.AsOnDate = std::min(day, dayOfDeath);
     const std::optional<LockedFund> locked = FindLockedFund();    // Some plans cover the life up to the day on which they pay the fund.

@@ -23,19 +23,19 @@
 
 using namespace plans;
 
-namespace {
-
-BenefitArgs ArgsOf(Row p, QDate asOn, const PolicyParts& parts)
+BenefitArgs PolicyOn(QDate day, Row p, const PolicyParts& parts)
 {
     BenefitArgs args{{.StoredKey = p.Int("PolicyPropInternalNo"),
                       .PlanInternalNo = p.Int("PlanInternalNo"),
                       .HolderInternalNo = p.Int("HolderInternalNo"),
+                      .JointHolderInternalNo = p.Int("JointHolderInternalNo"),
+                      .ProposerInternalNo = p.Int("ProposerInternalNo"),
                       .HolderBirthDate = p.Date("HolderBorn"),
                       .JointHolderBirthDate = p.Date("JointBorn"),
                       .ProposerBirthDate = p.Date("ProposerBorn"),
                       .HolderSex = p.Text("Sex"),
                       .DOC = p.Date("DOC"),
-                      .AsOnDate = asOn,
+                      .AsOnDate = day,
                       .FUP = p.Date("FUP"),
                       .Term = p.Int("Term"),
                       .PremiumPayingTerm = p.Int("PremiumPayiTerm"),
@@ -56,16 +56,13 @@ BenefitArgs ArgsOf(Row p, QDate asOn, const PolicyParts& parts)
     args.Members = parts.members;
     args.Riders = parts.riders;
     FindShiftedDue(args, args.FUP);
-    const ledger::TermsHeld& held = parts.terms;
-    if (!held.HaveChanged()) return args;
     // Up to where other terms begin, all is paid.
-    if (const QDate change = held.ChangeAfter(asOn); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
-    const ledger::Part& now = held.InForce(asOn, p.Text("PolicyStatus"));
-    ledger::SetTerms(args, now);
-    ledger::SetRiders(args, parts.riders, held);
-    ledger::FitRiders(args, now.newPremium);
+    if (const QDate change = parts.terms.ChangeAfter(day); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
+    parts.terms.Put(args, day, p.Text("PolicyStatus"));
     return args;
 }
+
+namespace {
 
 // The first premium that falls due after a day; the end of premiums, if none does.
 QDate NextToPay(const BenefitArgs& args, QDate day)
@@ -96,34 +93,12 @@ QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
     return later.isValid() ? later : args.FUP;
 }
 
-// The rows of these policies in a table that names a life in each, with the birth date and sex by which it is priced.
-QString RowsWithLives(const QString& table)
-{
-    return "select x.*, " + BirthDateForAges("m") + " as HolderBorn, m.Sex from " + table +
-           " as x left join Member as m on m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) order by x." + table +
-           "InternalNo";
-}
-
-QHash<int, std::vector<TRider>> RidersOf(const QVariantList& policies)
-{
-    RecordSet rows(Db(), RowsWithLives("PolicyProposalRider"));
-    rows.Open({{"policies", policies}});
-    QHash<int, std::vector<TRider>> riders;
-    for (const Row& row : rows.Rows())
-        riders[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
-                                                           .RiderInternalNo = row.Int("RiderInternalNo"),
-                                                           .RiderTerm = row.Int("Term"),
-                                                           .RiderPremiumPayingTerm = row.Int("PremiumPayingTerm"),
-                                                           .RiderSumAssured = row.Amount("SumAssured"),
-                                                           .RiderPremium = row.Amount("Premium"),
-                                                           .HolderBirthDate = row.Date("HolderBorn"),
-                                                           .HolderSex = row.Text("Sex")});
-    return riders;
-}
-
 QHash<int, std::vector<THolderDetail>> MembersOf(const QVariantList& policies)
 {
-    RecordSet rows(Db(), RowsWithLives("PolicyProposalHolder"));
+    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
+                             " as HolderBorn, m.Sex, coalesce(nullif(m.PrintName, ''), m.Name) as Name from PolicyProposalHolder as x "
+                             "left join Member as m on m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) "
+                             "order by case x.Relationship when 'P' then 0 when 'S' then 1 else 2 end, x.PolicyProposalHolderInternalNo");
     rows.Open({{"policies", policies}});
     QHash<int, std::vector<THolderDetail>> members;
     for (const Row& row : rows.Rows())
@@ -131,7 +106,8 @@ QHash<int, std::vector<THolderDetail>> MembersOf(const QVariantList& policies)
                                                             .BirthDate = row.Date("HolderBorn"),
                                                             .Relationship = row.Text("Relationship"),
                                                             .SumAssured = row.Amount("SumAssured"),
-                                                            .Sex = row.Text("Sex")});
+                                                            .Sex = row.Text("Sex"),
+                                                            .Name = row.Text("Name")});
     return members;
 }
 
@@ -141,8 +117,8 @@ PolicyParts PartsOf(Row policy)
     const int key = policy.Int("PolicyPropInternalNo");
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
     PolicyParts parts;
-    if (policy.Has("Conversions")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
-    if (policy.Has("Riders")) parts.riders = RidersOf({key}).value(key);
+    if (policy.Has("Periods")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
+    if (policy.Has("Riders")) parts.riders = ledger::ReadRiders(Db(), {key}).value(key);
     if (plan && plan->traits.switches.FMultiMember) parts.members = MembersOf({key}).value(key);
     return parts;
 }
@@ -199,7 +175,7 @@ bool WasPaidInCash(Row policy, const BenefitArgs& args)
 QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
 {
     const auto terms = ledger::ReadTerms(Db(), policies);
-    const auto riders = RidersOf(policies);
+    const auto riders = ledger::ReadRiders(Db(), policies);
     const auto members = MembersOf(policies);
     QHash<int, PolicyParts> parts;
     for (const QVariant& policy : policies)
@@ -272,10 +248,10 @@ QString Worth::Columns()
 {
     return FirstUnpaid() + " as FUP, h.Sex, " + BirthDateForAges("h") + " as HolderBorn, " + BirthDateForAges("joint") + " as JointBorn, " +
            BirthDateForAges("proposer") + R"( as ProposerBorn,
-        p.CancerCoverOption, coalesce(p.HandicapChildAge, p.AgeOfNominee) as ChildAge, p.BonusRateAfterPPT, p.LoyaltyAddition, p.LoyaltyBasedOn,
+        p.JointHolderInternalNo, p.ProposerInternalNo, p.CancerCoverOption, coalesce(p.HandicapChildAge, p.AgeOfNominee) as ChildAge, p.BonusRateAfterPPT, p.LoyaltyAddition, p.LoyaltyBasedOn,
         p.SurvivalBenefitOption, p.AnnuityMode, p.Annuity, p.AnnuityOptionInternalNo, p.CashOption, p.FundInternalNo, p.Unit, p.AnnualReturn, )" +
            FirstPrice() + " as FirstNAV, " + MissingUnits::Columns() + R"(,
-        (select count(*) from ConversionHistory where PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions,
+        (select count(*) from PolicyPeriod where PolicyPropInternalNo = p.PolicyPropInternalNo) as Periods,
         (select count(*) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as Riders,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
@@ -290,7 +266,7 @@ QString Worth::Joins()
 
 Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, PartsOf(policy)) {}
 
-Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(ArgsOf(policy, asOn, parts))
+Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(PolicyOn(asOn, policy, parts))
 {
     ExpectLoyalty(policy, expected);
     isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";

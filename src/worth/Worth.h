@@ -40,6 +40,8 @@ struct PolicyParts {
     std::vector<plans::THolderDetail> members;
 };
 QHash<int, PolicyParts> ReadParts(const QVariantList& policies);    // by their keys
+// All that the engine asks about a stored policy, as it is in force on a day. The fund is that of today.
+plans::BenefitArgs PolicyOn(QDate day, Row policy, const PolicyParts& parts);
 // A policy without a term runs to the age of 100. An annuity without one has begun.
 void RunForLife(plans::BenefitArgs& args);
 // The loyalty addition that stands on the policy. It is what the agent expects of the plan, so it belongs to what is paid one day, but not to today's

@@ -686,7 +686,7 @@ TEST_P(WhatAPolicyIsWorth, StandsSoForAConvertedFundWithoutATerm)
                                }},
                               fund);
     ASSERT_TRUE(policy);
-    for (const QString table : {"PolicyProposal", "ConversionHistory"})
+    for (const QString table : {"PolicyProposal", "PolicyPeriod"})
         db->Run("update " + table + " set PlanInternalNo = 173, Term = 0 where PolicyPropInternalNo = :key", {{"key", policy->key}});
     const ClockAt then(policy->today);
     const illustration::Illustration figures = illustration::Illustrate(illustration::StoredPolicies(fund.wish.HolderInternalNo, false), {});
@@ -943,8 +943,8 @@ TEST_P(WorthInTheSampleBook, IsOneAnswerHoweverAPolicyStands)
         const int payingTerm = mode == "P" ? 1 : isImmediate ? term : one({term, term - 5});
         const QDate unpaid = mode == "P" || paid >= 12 * payingTerm ? QDate() : doc.addMonths(paid);
         db.Run("update InsuranceTransaction set Date = :doc where TransactionInternalNo = :key", {{"doc", doc}, {"key", key}});
-        for (const char* table :
-             {"PremiumDue", "PremiumDeposit", "Maturity", "PolicyProposalRider", "PolicyProposalUnit", "Conversion", "ConversionHistory", "Loan"})
+        for (const char* table : {"PremiumDue", "PremiumDeposit", "Maturity", "PolicyProposalRider", "PolicyProposalUnit", "Conversion",
+                                  "ConversionHistory", "PolicyPeriod", "Loan"})
             db.Run(QString("delete from %1 where PolicyPropInternalNo = :key").arg(table), {{"key", key}});
         db.Run("update PolicyProposal set PlanInternalNo = :plan, Term = :term, PremiumPayiTerm = :payingTerm, Mode = :mode, "
                "LastUnPaidPremium = :unpaid, Premium = 40000, SumAssured = 400000, AccidentAmount = 0, Unit = :units, FundInternalNo = :fund, "

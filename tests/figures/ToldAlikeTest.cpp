@@ -174,8 +174,7 @@ TEST_P(ToldAlike, OfEveryPolicy)
 // Converted at any time, paid or not, their papers still name the same terms. Lists of premiums are left out: each has an amount of its own.
 TEST_P(ToldAlikeOfRandomPolicies, OnWhateverTermsTheyStand)
 {
-    db->Run("update PolicyProposal set SumAssured = 100000");
-    db->Run("update ConversionHistory set SumAssured = 100000");
+    for (const QString table : {"PolicyProposal", "PolicyPeriod", "ConversionHistory"}) db->Run("update " + table + " set SumAssured = 100000");
 
     Papers papers(*db);
     for (const Entity& report : {PolicyRegister(), PolicyStatus(), MaturityRegister(), MaturityIntimation()})

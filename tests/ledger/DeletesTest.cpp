@@ -25,8 +25,8 @@ protected:
                     {{"TransactionInternalNo", Key(table, *table.Keys()[0])}, {"Date", D("1.1.2020")}, {"Type", table.name == "Loan" ? "PLN" : "-"}});
             Put(*db, table.name, row);
         }
-        db->Run("update PolicyProposal set Mode = 'Y', PremiumPayiTerm = 20");
-        db->Run("update ConversionHistory set Mode = 'Y', PremiumPayingTerm = 20");
+        for (const QString table : {"PolicyProposal", "PolicyPeriod"}) db->Run("update " + table + " set Mode = 'Y', PremiumPayiTerm = 20");
+        db->Run("update Conversion set SumAssured = 1000");    // else the policy would need no periods
         db->Run("update PremiumDue set DueDate = :date", {{"date", D("1.1.2020")}});
     }
     static QVariant Key(const TableInfo& table, const ColumnInfo& column)
@@ -85,7 +85,7 @@ TEST_P(Deletes, LeaveNothingBehind)
     ASSERT_EQ(Gone() + Dangling(), "");
     const auto unused = [&] { return db->Int("select count(*) from Address where AddressInternalNo > :first", {{"first", First}}); };
     const QString documents = "Conversion ConversionHistory DocumentStatus InterestPayment Loan LoanInterestDue Maturity ";
-    const QString policy = "PolicyProposal PolicyProposalHolder PolicyProposalRider PolicyProposalUnit PremiumDeposit PremiumDue ";
+    const QString policy = "PolicyPeriod PolicyProposal PolicyProposalHolder PolicyProposalRider PolicyProposalUnit PremiumDeposit PremiumDue ";
     const struct {
         const char* table;
         std::function<void(Database&, const QVariant&)> run;

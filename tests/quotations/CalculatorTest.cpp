@@ -524,7 +524,7 @@ TEST_P(Calculators, MedicalTestsCountTheCoverOfTheLastTwoYears)
          {"RiderInternalNo", plans::newTermRider},
          {"HolderInternalNo", client},
          {"SumAssured", 25'00'000}});
-    Put(*db, "ConversionHistory", {{"ConversionInternalNo", 1}, {"PolicyPropInternalNo", policy}, {"SumAssured", 25'00'000}});
+    SellOn(*db, policy, {{"SumAssured", 25'00'000}}, Today());
     page["MemberInternalNo"] = client;
     EXPECT_EQ(page.Lines("Previous").At(0).Amount("RiderSumAssured"), 1'00'000);
 }

@@ -1,9 +1,11 @@
+#include "plans/Plan.h"
 #include "reports/ReportBook.h"
 #include "reports/clients/Reports.h"
 #include "reports/commission/Reports.h"
 #include "reports/policies/Reports.h"
 #include "reports/premiums/Reports.h"
 #include "reports/sales/Reports.h"
+#include "worth/Worth.h"
 
 using namespace reports;
 
@@ -209,4 +211,26 @@ TEST_P(TermsOfTheDay, WhatAPolicyCoversIsThatOfTodayUntilItsNextPremium)
     Deposit(reduced, D("9.6.2024"), 1, {{"PremiumAmount", 4'100}});
     const ClockAt later{D("6.1.2025")};
     expect("2,00,000", "2,00,000", "Hly", "4,100");
+}
+
+// Until November 2003 it could cover twice the sum. Another mode leaves all of that.
+TEST_P(TermsOfTheDay, ATermRiderOfTwiceTheSumIsToldInFull)
+{
+    const int bela = 2, old = Add("2", "Y", "5.1.2001", 30, 5'000, "5.1.2025", {{"HolderInternalNo", bela}, {"Term", 30}});
+    Put(*db, "PolicyProposalRider",
+        {{"PolicyProposalRiderInternalNo", 1},
+         {"PolicyPropInternalNo", old},
+         {"HolderInternalNo", bela},
+         {"RiderInternalNo", plans::termRider},
+         {"SumAssured", 2'00'000}});
+    const plans::TPolicyDetail wanted{.PlanInternalNo = 14, .HolderInternalNo = bela, .DOC = D("1.6.2003"), .SumAssured = 50'00'000};
+    const auto stillAllowed = [&] {
+        return plans::FindPlan(wanted.PlanInternalNo)->GetRiderMaxSA(wanted, {.HolderInternalNo = bela, .RiderInternalNo = plans::termRider});
+    };
+    const Money allowed = stillAllowed();
+    Convert(old, D("5.1.2025"), {{"Mode", "H"}, {"Premium", 2'600}});
+    EXPECT_EQ(stillAllowed(), allowed) << "beside what she has already";
+    EXPECT_EQ(Worth::Of(old, Today()).args.Riders.at(0).RiderSumAssured, 2'00'000);
+    EXPECT_EQ(Told(Print(PolicyAnnexure(), {{"record", bela}}).body, "Term Rider S.A."), "2,00,000");
+    EXPECT_EQ(Told(Print(ClientDataSheet(), {{"members", "2"}}).body, "Term Rider S.A."), "2,00,000");
 }

@@ -131,3 +131,16 @@ void Put(Database& db, const QString& table, const Values& given)
     for (const auto& [name, value] : values) names << Schema::Sql(name), parameters << ':' + name;
     db.Run("insert into " + table + " (" + names.join(", ") + ") values (" + parameters.join(", ") + ')', values);
 }
+
+void SellOn(Database& db, int policy, const Values& sold, QDate until)
+{
+    const QString terms = "PlanInternalNo, Term, PremiumPayiTerm, Mode, ECS, SumAssured, AccidentAmount, Premium, Premium2";
+    db.Run("delete from PolicyPeriod where PolicyPropInternalNo = :policy", {{"policy", policy}});
+    for (const int period : {1, 2})
+        db.Run("insert into PolicyPeriod (PolicyPropInternalNo, PeriodNo, FromDate, " + terms + ") select PolicyPropInternalNo, :period, :until, " +
+                   terms + " from PolicyProposal where PolicyPropInternalNo = :policy",
+               {{"period", period}, {"until", until}, {"policy", policy}});
+    for (const auto& [column, value] : sold)
+        db.Run("update PolicyPeriod set " + column + " = :value where PolicyPropInternalNo = :policy and PeriodNo = 1",
+               {{"value", value}, {"policy", policy}});
+}

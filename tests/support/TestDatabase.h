@@ -30,6 +30,9 @@ void DropOnServer(const QString& name);
 // Inserts one row. Required columns that are not given hold 0, "" or 1 January 2020.
 void Put(Database& db, const QString& table, const Values& values);
 Values WithRequired(const QString& table, Values values);
+// Makes a policy that was written past the ledger a converted one: it has the terms of its row from this day on, and was sold with these other
+// values.
+void SellOn(Database& db, int policy, const Values& sold, QDate until);
 
 // Tests that run on both engines:
 //     class Save : public DatabaseTest {};

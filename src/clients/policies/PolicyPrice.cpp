@@ -186,9 +186,7 @@ plans::BenefitArgs PricedInput(Row p, const TDMPlan& plan)
     plans::BenefitArgs args = IsPension(plan) ? PensionInput(p, plan) : plans::BenefitArgs{PolicyInput(p)};
     if (p.IsNew() || args.Riders.empty()) return args;
     const ledger::TermsHeld held = ledger::ReadTerms(Db(), {args.StoredKey}).value(args.StoredKey);
-    if (!held.HaveChanged()) return args;
-    ledger::SetRiders(args, args.Riders, held);
-    ledger::FitRiders(args);
+    held.FitRiders(args);
     const QDate newPremium = held.InForce(p.Date("LastUnPaidPremium"), p.Text("PolicyStatus")).newPremium;
     std::erase_if(args.Riders, [&](const plans::TRider& rider) { return ledger::IsPaidUp(rider, args.DOC, newPremium); });
     return args;

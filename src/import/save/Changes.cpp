@@ -89,7 +89,7 @@ void FitRiders(const PolicyChange& change)
             rider["Term"] = policy.Riders[0].RiderTerm;
             rider["PremiumPayingTerm"] = policy.Riders[0].RiderPremiumPayingTerm;
         }
-        if (isLess) ledger::FitRiders(policy);
+        if (isLess) plans::Fit(policy.Riders[0], policy);
         rider["SumAssured"] = policy.Riders[0].RiderSumAssured;
         rider["Premium"] = RoundAmount(policy.Riders[0].RiderPremium);
     }

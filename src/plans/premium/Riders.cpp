@@ -22,6 +22,12 @@ Money BasicSum(const TPolicyDetail& policy, const TRider& rider)
     return member && member->SumAssured > 0 ? member->SumAssured : policy.SumAssured;
 }
 
+const RiderRow* FindRider(const TDMPlan& plan, int no, QDate doc)
+{
+    const auto found = std::ranges::find_if(plan.traits.riders, [&](const RiderRow& row) { return row.no == no && row.doc.Has(doc); });
+    return found == plan.traits.riders.end() ? nullptr : &*found;
+}
+
 // What the life has in other policies.
 Money Cover(const RiderRow& row, int life, int butPolicy)
 {
@@ -38,11 +44,7 @@ Money Cover(const RiderRow& row, int life, int butPolicy)
 }
 }
 
-const RiderRow* TDMPlan::Rider(int no, QDate doc) const
-{
-    const auto found = std::ranges::find_if(traits.riders, [&](const RiderRow& row) { return row.no == no && row.doc.Has(doc); });
-    return found == traits.riders.end() ? nullptr : &*found;
-}
+const RiderRow* TDMPlan::Rider(int no, QDate doc) const { return FindRider(*this, no, doc); }
 
 RiderYears TDMPlan::YearsOf(const TPolicyDetail& policy, const TRider& rider) const
 {
@@ -231,6 +233,23 @@ void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former)
             if (rider.*years == then.*years && now.*years > 0) rider.*years = now.*years;
     }
     FollowFullAge(*plan, policy, former);
+}
+
+Money MostOf(const TRider& rider, const TPolicyDetail& policy)
+{
+    const int no = rider.RiderInternalNo;
+    if (no == premiumWaiver || no == illnessWaiver) return GetAnnualisedAmount(policy.Mode, policy.Premium);
+    const TDMPlan* plan = FindPlan(policy.PlanInternalNo);
+    const RiderRow* row = plan ? FindRider(*plan, no, policy.DOC) : nullptr;
+    return row ? Percent(policy.SumAssured, row->ofBasic) : policy.SumAssured;
+}
+
+void Fit(TRider& rider, const TPolicyDetail& policy)
+{
+    const Money most = MostOf(rider, policy);
+    if (rider.RiderSumAssured <= most) return;
+    rider.RiderPremium = Money::MulDiv(rider.RiderPremium, most, rider.RiderSumAssured);
+    rider.RiderSumAssured = most;
 }
 
 }

@@ -134,7 +134,7 @@ Worth InYear(const StoredPolicy& policy, int term, int year, QDate day)
     BenefitArgs args = policy.args;
     args.AsOnDate = day;
     args.LoyaltyRate = 0;    // as in today's covers
-    if (policy.terms.HaveChanged()) ledger::SetTerms(args, policy.terms.InForce(day, policy.status));
+    policy.terms.Put(args, day, policy.status);
     if (!policy.IsAnnuity()) args.Term = term;
     if (policy.IsPaidOn()) {
         args.FUP = args.DOC.addYears(year);

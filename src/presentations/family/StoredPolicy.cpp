@@ -22,7 +22,7 @@ const QString taxBenefitTo = "case when p.TaxBenefitTo in (select late.Name from
 
 QString PolicySql()
 {
-    return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(, p.JointHolderInternalNo, p.ProposerInternalNo,
+    return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(,
         joint.PrintName as JointHolder, (select Name from Member where MemberInternalNo = )" +
            PayerOn(":today") + R"() as Payer, i.PlanName, p.Nominee,
         c.IsServiceTaxApplicable, )" +
@@ -65,8 +65,6 @@ StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
       ecs(row.Bit("ECS")), settled(today.isClosed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")),
       loanTaken(row.Amount("LoanAmount"))
 {
-    args.JointHolderInternalNo = row.Int("JointHolderInternalNo");
-    args.ProposerInternalNo = row.Int("ProposerInternalNo");
     const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
     taxed = !isExempt && plan && plan->IsServiceTaxApplicable(args.DOC);
 }

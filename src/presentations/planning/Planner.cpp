@@ -42,10 +42,7 @@ void ImportPolicies(Row member)
     const QScopedValueRollback unchecked(set.beforePost, {});
     for (const Row& policy : policies.Rows()) {
         PlanLine line = heldPolicies.Read(policy, [&](const QString&) -> RecordSet& { return riders; });
-        if (const ledger::TermsHeld held = terms.value(policy.Int("PolicyPropInternalNo")); held.HaveChanged()) {
-            ledger::SetRiders(line, line.Riders, held);
-            ledger::FitRiders(line);
-        }
+        terms.value(policy.Int("PolicyPropInternalNo")).FitRiders(line);
         if (!line.ProposerInternalNo) line.ProposerInternalNo = line.HolderInternalNo;
         set.Post(plannerLines.Add(set, line));
     }

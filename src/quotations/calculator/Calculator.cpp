@@ -53,7 +53,7 @@ void Calculator::ShowPolicy(int key)
     chosen = policy.PolicyPropInternalNo;
     if (!chosen) return;
     record = RecordOf(db, chosen);
-    if (ledger::ReadTerms(db, {key}).value(key).HaveChanged()) ledger::FitRiders(policy);
+    ledger::ReadTerms(db, {key}).value(key).FitRiders(policy);
     for (int i = 0; i < Count(); ++i)
         if (const auto& load = pages[size_t(i)].load) Module(i).Set().Quietly([&] { load(Module(i).Set().Current(), policy); });
 }

@@ -1,7 +1,6 @@
 #include "clients/people/Lives.h"
 #include "core/LookUps.h"
 #include "core/People.h"
-#include "ledger/TermsHeld.h"
 #include "plans/underwriting/Medical.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Screens.h"
@@ -9,51 +8,33 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "quotations/calculator/Inputs.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
 namespace calculator {
 namespace {
 
-const QString ofClient = "where :member in (p.HolderInternalNo, p.JointHolderInternalNo) ";
-const QString policiesOfClient = "select p.PolicyPropInternalNo, p.PolicyStatus, t.Date, p.PlanInternalNo, p.PremiumPayiTerm, "
-                                 "coalesce(p.SumAssured, 0) as SumAssured, p.Premium, (select count(*) from ConversionHistory as c "
-                                 "where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions from PolicyProposal p "
-                                 "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo " +
-                                 ofClient + "order by t.Date, p.PolicyPropInternalNo";
-// Only term riders add to the cover that the tests go by.
-const QString ridersOfClient = "select r.PolicyPropInternalNo, r.SumAssured from PolicyProposalRider r "
-                               "join PolicyProposal p on p.PolicyPropInternalNo = r.PolicyPropInternalNo " +
-                               ofClient + "and r.RiderInternalNo in (:riders)";
-
-// The policies of the client on the terms of that day, with their riders as Amount. A conversion doesn't name the riders, and none covers more than
-// what it has left of the policy.
-std::unique_ptr<RecordSet> PoliciesOn(QDate day, const QVariant& client)
+// As they stand on that day.
+std::vector<plans::BenefitArgs> PoliciesOn(QDate day, const QVariant& client)
 {
-    auto policies = std::make_unique<RecordSet>(Db(), policiesOfClient);
-    policies->AddColumn("Amount", Type::Money);
-    policies->Open({{"member", client}});
-    RecordSet riders(Db(), ridersOfClient);
-    riders.Open({{"member", client}, {"riders", QVariantList{plans::termRider, plans::newTermRider}}});
+    const auto found =
+        ReadForWorth(":member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo", {{"member", client}});
     QVariantList keys;
-    for (const Row& policy : policies->Rows()) keys << policy.Value("PolicyPropInternalNo");
-    const auto held = ledger::ReadTerms(Db(), keys);
-    for (const Row& policy : policies->Rows()) {
-        const ledger::TermsHeld& terms = *held.constFind(policy.Int("PolicyPropInternalNo"));
-        if (terms.HaveChanged()) {
-            const ledger::Terms& then = terms.InForce(day, policy.Text("PolicyStatus")).terms;
-            policy["PlanInternalNo"] = then.plan;
-            policy["PremiumPayiTerm"] = then.payingYears;
-            policy["SumAssured"] = then.sumAssured;
-            policy["Premium"] = then.PremiumOn(day);
-        }
-        for (const Row& rider : riders.Rows())
-            if (rider.Int("PolicyPropInternalNo") == policy.Int("PolicyPropInternalNo")) {
-                const Money sum = rider.Amount("SumAssured");
-                policy["Amount"] = policy.Amount("Amount") + (policy.Has("Conversions") ? std::min(sum, policy.Amount("SumAssured")) : sum);
-            }
-    }
+    for (const Row& policy : found->Rows()) keys << policy.Value("PolicyPropInternalNo");
+    const auto parts = ReadParts(keys);
+    std::vector<plans::BenefitArgs> policies;
+    for (const Row& policy : found->Rows()) policies.push_back(PolicyOn(day, policy, parts.value(policy.Int("PolicyPropInternalNo"))));
     return policies;
+}
+
+// Only term riders add to the cover that the tests go by.
+Money TermCover(const plans::TPolicyDetail& policy)
+{
+    Money sum;
+    for (const plans::TRider& rider : policy.Riders)
+        if (rider.RiderInternalNo == plans::termRider || rider.RiderInternalNo == plans::newTermRider) sum += rider.RiderSumAssured;
+    return sum;
 }
 
 // What the user has typed over the client's record is kept until that itself is another.
@@ -61,18 +42,23 @@ void ShowClient(Row page)
 {
     const auto held = PoliciesOn(page.Has("CalculationDate") ? page.Date("CalculationDate") : Today(), page.Value("MemberInternalNo"));
     QString record = LifeOf(page.Int("MemberInternalNo"));
-    for (const Row& policy : held->Rows())
-        for (int i = 0; i < held->columnCount(); ++i) record += ' ' + Bound(policy.Value(held->ColumnName(i)), false).toString();
+    for (const plans::BenefitArgs& policy : held)
+        record += QString(" %1 %2 %3").arg(policy.StoredKey).arg(policy.PlanInternalNo).arg(policy.PremiumPayingTerm) + ' ' +
+                  policy.DOC.toString(Qt::ISODate) + ' ' + policy.SumAssured.ToText() + ' ' + policy.Premium.ToText() + ' ' +
+                  TermCover(policy).ToText();
     if (!page.Woke("MemberInternalNo") && page.Text("Record") == record) return;
     page["Record"] = record;
     RecordSet& previous = page.Lines("Previous");
     previous.Quietly([&] {
         for (const Row& old : previous.Rows()) previous.Remove(old);
-        for (const Row& policy : held->Rows()) {
+        for (const plans::BenefitArgs& policy : held) {
             const Row row = previous.Add();    // Filled afterwards, since a line that nobody typed into would go again.
-            for (const char* column : {"PlanInternalNo", "PremiumPayiTerm", "SumAssured", "Premium"}) row[column] = policy.Value(column);
-            row["CommencementDate"] = policy.Value("Date");
-            row["RiderSumAssured"] = policy.Value("Amount");
+            row["CommencementDate"] = policy.DOC;
+            row["PlanInternalNo"] = policy.PlanInternalNo;
+            row["PremiumPayiTerm"] = policy.PremiumPayingTerm;
+            row["SumAssured"] = policy.SumAssured;
+            row["Premium"] = policy.Premium;
+            if (const Money cover = TermCover(policy); cover > 0) row["RiderSumAssured"] = cover;
         }
     });
     ShowBirthDate(page, "BirthDate", page.Int("MemberInternalNo"));

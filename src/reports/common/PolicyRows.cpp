@@ -110,11 +110,16 @@ std::vector<Row> OnTermsInForce(std::vector<Row> policies)
     for (Row& policy : policies) {
         const ledger::TermsHeld& terms = *held.constFind(policy.Int("PolicyPropInternalNo"));
         if (!terms.HaveChanged()) continue;
-        const ledger::Terms& today = terms.InForce(Today(), policy.Text("PolicyStatus")).terms;
-        if (today != ledger::TermsOf(policy)) policy = OnTerms(policy, today, Today());
-        // A conversion doesn't name the riders, and none covers more than what it has left of the policy.
-        for (const auto& [rider, numbers] : riderSums)
-            if (policy.Amount(rider) > today.sumAssured) policy[rider] = QVariant::fromValue(today.sumAssured);
+        plans::TPolicyDetail today{.DOC = policy.Date("DOC"), .AsOnDate = Today()};
+        terms.Put(today, Today(), policy.Text("PolicyStatus"));
+        const ledger::Terms& inForce = terms.InForce(Today(), policy.Text("PolicyStatus")).terms;
+        if (inForce != ledger::TermsOf(policy)) policy = OnTerms(policy, inForce, Today());
+        for (const auto& [column, numbers] : riderSums) {
+            Money most;
+            for (const plans::TRider& rider : today.Riders)
+                if (std::ranges::count(numbers, rider.RiderInternalNo)) most = std::max(most, rider.RiderSumAssured);
+            if (policy.Amount(column) > most) policy[column] = QVariant::fromValue(most);
+        }
     }
     return policies;
 }

@@ -34,10 +34,9 @@ const QStringList particulars{"HolderInternalNo",
 Row Stored(Query& query, int policy)
 {
     if (!policy) return {};
-    const auto found =
-        query.Rows("select h.BirthDate, joint.BirthDate as JointBirthDate, p.JointHolderInternalNo, c.IsServiceTaxApplicable, " + PolicyColumns() +
-                       ", " + Worth::Columns() + FromPolicy() + Worth::Joins() + "where p.PolicyPropInternalNo = :policy",
-                   {{"policy", policy}});
+    const auto found = query.Rows("select h.BirthDate, joint.BirthDate as JointBirthDate, c.IsServiceTaxApplicable, " + PolicyColumns() + ", " +
+                                      Worth::Columns() + FromPolicy() + Worth::Joins() + "where p.PolicyPropInternalNo = :policy",
+                                  {{"policy", policy}});
     Refuse(found.empty(), "This Policy does not exist any more", "record");
     return found[0];
 }
@@ -204,7 +203,6 @@ QString FormPolicy::PlanText() const
 Money FormPolicy::Premium() const
 {
     if (!stored) return worth.args.Premium;
-    if (!stored.Has("Conversions")) return ledger::TermsOf(stored).PremiumOn(worth.args.FUP);
     const int key = stored.Int("PolicyPropInternalNo");
     return ledger::ReadTerms(Db(), {key})[key].InForce(worth.args.AsOnDate, stored.Text("PolicyStatus")).terms.PremiumOn(worth.args.FUP);
 }

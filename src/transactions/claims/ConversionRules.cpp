@@ -11,6 +11,7 @@
 #include "lines/LineTable.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
+#include "plans/RiderTerms.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/data/SqlFunctions.h"
@@ -183,7 +184,7 @@ std::optional<lines::PlanLine> Converted(Row c)
     if (changesCover) line.AccidentAmount = std::min(line.AccidentAmount, lines::AccidentLimit(line));
     // Riders are stored as they were sold, also where an earlier conversion has left less of the policy.
     if (changesCover || line.SumAssured < ledger::ReadTerms(Db(), {line.StoredKey}).value(line.StoredKey).First().sumAssured)
-        for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, line.SumAssured);
+        for (plans::TRider& rider : line.Riders) rider.RiderSumAssured = std::min(rider.RiderSumAssured, plans::MostOf(rider, line));
     // They run as long as they were sold, but none for longer than the policy itself. That may have no end.
     for (plans::TRider& rider : line.Riders) {
         if (line.Term > 0) rider.RiderTerm = std::min(rider.RiderTerm, line.Term);

@@ -336,7 +336,7 @@ TEST_F(RecentPlans, Plan847LimitsItsAccidentRider)
     AddRows("PolicyProposalRider",
             {"PolicyPropInternalNo\tPolicyProposalRiderInternalNo\tRiderInternalNo\tHolderInternalNo\tSumAssured\tTerm\tPremiumPayingTerm\tPremium",
              reduced + "\t1\t6\t1\t9900000\t14\t10\t0"});
-    AddRows("ConversionHistory", {"ConversionInternalNo\tPolicyPropInternalNo\tSumAssured", "1\t" + reduced + "\t9900000"});
+    SellOn(*db, reduced.toInt(), {{"SumAssured", 99'00'000}}, {2024, 1, 1});
     EXPECT_EQ(plan->GetRiderMaxSA(policy, rider), 5'00'000) << "of another rider, a conversion has left 1,00,000";
     for (const auto& [term, ppt, oldest] : {std::tuple(14, 10, 55), {16, 12, 51}, {18, 14, 48}, {20, 16, 45}, {15, 11, 0}}) {
         const auto isTooOld = [&](int age) {

@@ -122,12 +122,7 @@ TEST_P(Figures, PremiumsFollowAChangeAndEndWithTheLastOne)
     EXPECT_EQ(changed.instalment, 4'000);
     EXPECT_EQ(changed.annualPremium, 8'000);
     EXPECT_EQ(changed.premiumPaid, 8 * 5'000 + 4 * 4'000);
-    Put(*db, "ConversionHistory",
-        {{"ConversionInternalNo", AddHeader("CON", {2026, 12, 15})},
-         {"PolicyPropInternalNo", changed.policy.key},
-         {"Mode", "H"},
-         {"Premium", 4'500},
-         {"ApplicableTo", QDate(2027, 6, 14)}});
+    SellOn(*db, changed.policy.key, {{"Premium2", 4'500}}, {2027, 6, 15});
     EXPECT_EQ(DetailOf(changed.policy.key).premiumPaid, 8 * 5'000 + 4 * 4'500) << "what the conversion changed was the second premium";
 
     const PolicyDetail reduced = DetailOf(Add({.doc = {2011, 6, 15}, .ppt = 10, .status = "R", .fup = {2018, 6, 15}}));
@@ -932,17 +927,7 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
              {"PremiumDepositDetailInternalNo", deposit}});
     };
     pay({2026, 6, 15}, 2'600);
-    Put(*db, "Conversion",
-        WithRequired("Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 9, 15})},
-                                    {"PolicyPropInternalNo", policy},
-                                    {"ApplicableFrom", QDate(2026, 9, 15)},
-                                    {"Mode", "H"}}));
-    Put(*db, "ConversionHistory",
-        {{"ConversionInternalNo", lastKey},
-         {"PolicyPropInternalNo", policy},
-         {"Mode", "Q"},
-         {"Premium", 2'600},
-         {"ApplicableTo", QDate(2026, 9, 14)}});
+    SellOn(*db, policy, {{"Mode", "Q"}, {"Premium", 2'600}}, {2026, 9, 15});
     pay({2026, 9, 15}, 5'000);
     const Money paid = 21 * 2'600 + 5'000;
     EXPECT_EQ(DetailOf(policy).premiumPaid, paid);
@@ -950,23 +935,22 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
     EXPECT_EQ(Printed(status.body.at(0), "Premium Paid").value(0), FormatAmount("#,0.00", paid));
 
     // The rest is paid at once. That stands in its year as any other premium.
-    db->Run("update ConversionHistory set Mode = 'H', Premium = 5000, ApplicableTo = '2026-12-14', (PlanInternalNo, Term, PremiumPayingTerm) = "
-            "(select PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal)");
     db->Run("delete from PremiumDue where PremiumDepositInternalNo is null");
-    db->Run("update Conversion set Mode = 'P', Premium = 80000, ApplicableFrom = '2026-12-15'");
     db->Run("update PolicyProposal set Mode = 'P', Premium = 80000, PolicyStatus = 'F', LastUnPaidPremium = null");
     pay({2026, 12, 15}, 80'000);
+    const Values halfYearly{{"Mode", "H"}, {"Premium", 5'000}};
+    SellOn(*db, policy, halfYearly, {2026, 12, 15});
     const std::vector<PolicyDetail> details{DetailOf(policy)};
     const std::vector<PremiumDue> dues = BuildPremiumDue(details).dues;
     ASSERT_FALSE(dues.empty());
     EXPECT_EQ(dues.back().date, QDate(2026, 12, 15));
     EXPECT_GE(dues.back().premium, 80'000);
     db->Run("update PolicyProposal set PremiumPayiTerm = 5");    // The years paid until then were entered with the conversion.
+    SellOn(*db, policy, halfYearly, {2026, 12, 15});
     const std::vector<PolicyDetail> shorter{DetailOf(policy)};
     EXPECT_EQ(BuildPremiumDue(shorter).dues.back().date, QDate(2026, 12, 15));
     // Where all had been paid before, none is left to be paid at once.
-    db->Run("update ConversionHistory set PremiumPayingTerm = 5, ApplicableTo = '2026-06-14'");
-    db->Run("update Conversion set ApplicableFrom = '2026-06-15'");
+    SellOn(*db, policy, halfYearly, {2026, 6, 15});
     const std::vector<PolicyDetail> paidBefore{DetailOf(policy)};
     EXPECT_EQ(BuildPremiumDue(paidBefore).dues.size(), 0u);
 }

@@ -145,19 +145,8 @@ TEST_P(Presentation, ARiderCoversNoMoreThanAConversionHasLeftOfThePolicy)
              {"HolderInternalNo", client},
              {"RiderInternalNo", rider},
              {"SumAssured", 1'00'000}});
-    Put(*db, "Conversion",
-        WithRequired("Conversion", {{"ConversionInternalNo", AddHeader("CON", {2026, 6, 15})},
-                                    {"PolicyPropInternalNo", policy},
-                                    {"ApplicableFrom", QDate(2026, 6, 15)},
-                                    {"SumAssured", 50'000}}));
-    Put(*db, "ConversionHistory",
-        {{"ConversionInternalNo", lastKey},
-         {"PolicyPropInternalNo", policy},
-         {"Mode", "Y"},
-         {"SumAssured", 1'00'000},
-         {"Premium", 5'000},
-         {"ApplicableTo", QDate(2026, 6, 14)}});
     db->Run("update PolicyProposal set SumAssured = 50000");
+    SellOn(*db, policy, {{"SumAssured", 1'00'000}}, {2026, 6, 15});
     const print::Report report = Make(PolicyPresentation(), {{"record", 1}});
     EXPECT_EQ(Line(Section(report, "Rider Details"), "Term Rider"), "50,000");
     EXPECT_EQ(Line(Section(report, "Rider Details"), "Premium Waiver"), "5,000") << "the whole premium";

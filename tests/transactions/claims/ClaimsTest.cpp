@@ -139,7 +139,7 @@ TEST_P(Claims, StandBesideTheTermsOfTheirDay)
     Add(Conversion(), {{policyKey, policy}, {"Mode", "H"}, {"SumAssured", 50'000}, {"Premium", 3'000}});
     EXPECT_EQ(Stored("select Mode, SumAssured from PolicyProposal").join(' '), "H 50000");
     EXPECT_EQ(listed(), before);
-    for (const char* table : {"PolicyProposal", "ConversionHistory"}) db->Run(QString("update %1 set Term = 0").arg(table));
+    for (const char* table : {"PolicyProposal", "PolicyPeriod", "ConversionHistory"}) db->Run(QString("update %1 set Term = 0").arg(table));
     EXPECT_FALSE(listed().contains(" 0 ")) << "an annuity for life";
 }
 
