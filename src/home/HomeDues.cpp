@@ -119,7 +119,7 @@ void TakeTermsOfDues(RecordSet& dues, bool withoutEcs)
         const auto found = held.constFind(row.Int("PolicyPropInternalNo"));
         const ledger::Terms* own = found == held.cend() ? nullptr : &found->On(row.Date("DueDate"));
         const QString before = row.Text("ShortMode"), mode = own ? own->mode : before;
-        const bool had = row.Bit("ECS"), ecs = ledger::KeepsEcs(had, before, mode);
+        const bool had = row.Bit("ECS"), ecs = own ? own->ecs : had;
         const bool byEmployer = before == "S" && mode == "S", byBank = (had || before == "E") && (ecs || mode == "E");
         if (byEmployer || (withoutEcs && byBank)) {
             dues.Remove(row);

@@ -8,11 +8,11 @@ PremiumPayers::PremiumPayers(const QVariantList& keys)
 {
     if (keys.isEmpty()) return;
     const QHash<int, TermsHeld> terms = ReadTerms(Db(), keys);
-    RecordSet found(Db(), "select PolicyPropInternalNo, Mode, ECS, PolicyStatus from PolicyProposal where PolicyPropInternalNo in (:policies)");
+    RecordSet found(Db(), "select PolicyPropInternalNo, PolicyStatus from PolicyProposal where PolicyPropInternalNo in (:policies)");
     found.Open({{"policies", keys}});
     for (const Row& row : found.Rows()) {
         const int key = row.Int("PolicyPropInternalNo");
-        policies[key] = {row.Text("Mode"), row.Text("PolicyStatus"), row.Bit("ECS"), terms.value(key)};
+        policies[key] = {row.Text("PolicyStatus"), terms.value(key)};
     }
 }
 
@@ -21,9 +21,9 @@ Payer PremiumPayers::Of(int key, QDate due) const
     const auto policy = policies.constFind(key);
     if (policy == policies.cend() || HasStoppedPaying(policy->status)) return Payer::Client;
     const auto payerOn = [&](QDate day) {
-        const QString& mode = policy->terms.On(day).mode;
-        if (mode == "S") return Payer::Employer;
-        return mode == "E" || KeepsEcs(policy->ecs, policy->mode, mode) ? Payer::Bank : Payer::Client;
+        const Terms& terms = policy->terms.On(day);
+        if (terms.mode == "S") return Payer::Employer;
+        return terms.mode == "E" || terms.ecs ? Payer::Bank : Payer::Client;
     };
     // What a bank or an employer has left open is the client's to pay once they collect no more: he has left his employer, or ended the bank's order.
     const Payer then = payerOn(due);

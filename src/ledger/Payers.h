@@ -25,8 +25,7 @@ public:
 
 private:
     struct Policy {
-        QString mode, status;
-        bool ecs = false;
+        QString status;
         TermsHeld terms{};
     };
     QHash<int, Policy> policies;

@@ -14,6 +14,7 @@ struct Terms {
     QString mode;
     Money sumAssured, accidentAmount, premium, premium2;
     QDate premium2From;
+    bool ecs = false;    // The bank pays, also where the mode doesn't say so.
     // Where a single premium has taken the place of the rest: when, and what was paid until then.
     struct Before {
         QDate until;

@@ -20,7 +20,8 @@ Terms TermsOf(Row period, QDate premium2From)
             .accidentAmount = period.Amount("AccidentAmount"),
             .premium = period.Amount("Premium"),
             .premium2 = period.Amount("Premium2"),
-            .premium2From = premium2From};
+            .premium2From = premium2From,
+            .ecs = period.Bit("ECS")};
 }
 
 Terms TermsOf(Row policy) { return TermsOf(policy, policy.Date("Premium2DOC")); }
@@ -61,8 +62,9 @@ QHash<int, std::vector<plans::TRider>> ReadRiders(Database& db, const QVariantLi
 
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
 {
-    const QString terms = "x.PolicyPropInternalNo, x.PlanInternalNo, x.Term, x.PremiumPayiTerm, x.Mode, x.SumAssured, x.AccidentAmount, x.Premium, "
-                          "x.Premium2, ";
+    const QString terms =
+        "x.PolicyPropInternalNo, x.PlanInternalNo, x.Term, x.PremiumPayiTerm, x.Mode, x.ECS, x.SumAssured, x.AccidentAmount, x.Premium, "
+        "x.Premium2, ";
     RecordSet rows(db, "select " + terms + "x.Premium2DOC from PolicyProposal as x where x.PolicyPropInternalNo in (:policies)"),
         periods(db, "select " + terms +
                         "x.FromDate, (select min(due.DueDate) from PremiumDue as due where due.PolicyPropInternalNo = x.PolicyPropInternalNo "

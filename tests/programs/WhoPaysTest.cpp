@@ -40,11 +40,11 @@ protected:
         return lines.join(", ");
     }
     // What the letters of the report ask for, each sum once. Both periods leave out premiums that are owed all the same.
-    static QString Owed(const char* order, bool two)
+    static QString Owed(const char* order, bool two, const char* mode)
     {
         QStringList sums;
         for (const QDate month : {D("1.9.2026"), D("1.12.2026")}) {
-            const Values chosen{{"agencies", "1"}, {"from", month}, {"to", D("31.12.2026")}, {"order", order}, {"two", two}, {"modes", "Y,H,Q,S,E"}};
+            const Values chosen{{"agencies", "1"}, {"from", month}, {"to", D("31.12.2026")}, {"order", order}, {"two", two}, {"modes", mode}};
             for (const print::Block& letter : Make(reports::PremiumReminder(), chosen).body)
                 for (const QString& sum : Printed(letter, "Due Amount") + Printed(letter, "Total Due"))
                     if (!sum.isEmpty() && !sums.contains(sum)) sums << sum;
@@ -137,9 +137,11 @@ TEST_P(WhoPays, EachIsAskedForHisOwnPremiums)
         QStringList all{c.byBank, c.own};
         all.removeAll({});
         EXPECT_EQ(Letter(), c.letter);
-        EXPECT_NE(Owed("H", false), "");
-        for (const char* order : {"F", "H"})
-            for (const bool two : {false, true}) EXPECT_EQ(Owed(order, two), Owed("H", false)) << order << two;
+        const QString owed = Owed("H", false, c.since);
+        EXPECT_NE(owed, "");
+        for (const char* mode : {c.before, c.since})
+            for (const char* order : {"F", "H"})
+                for (const bool two : {false, true}) EXPECT_EQ(Owed(order, two, mode), owed) << mode << order << two;
         EXPECT_EQ(FromHomePage(), all);
         EXPECT_EQ(FromSchedule(-200), c.listed);
         EXPECT_EQ(FromSchedule(-67), QStringList(c.byBank.isEmpty() ? c.own : c.byBank)) << "The list begins on 20 October.";

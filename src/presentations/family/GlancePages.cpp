@@ -147,7 +147,7 @@ void TakeTermsOfDues(RecordSet& dues)
         const ledger::TermsHeld& held = *terms.constFind(due.Int("PolicyPropInternalNo"));
         if (!held.HaveChanged()) continue;
         const ledger::Terms& then = held.On(due.Date("DueDate"));
-        due["ECS"] = ledger::KeepsEcs(due.Bit("ECS"), due.Text("Mode"), then.mode);
+        due["ECS"] = then.ecs;
         due["PlanNo"] = plans::PlanRow(then.plan).PlanNo;
         due["Term"] = then.term;
         if (then.mode != "P") due["PremiumPayiTerm"] = then.payingYears;

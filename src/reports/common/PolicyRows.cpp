@@ -98,7 +98,7 @@ Row OnTerms(Row policy, const ledger::Terms& terms, QDate day)
                              {"Term", terms.term},
                              {"PremiumPayiTerm", terms.mode == "P" ? policy.Value("PremiumPayiTerm") : terms.payingYears},
                              {"Mode", terms.mode},
-                             {"ECS", ledger::KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), terms.mode)},
+                             {"ECS", terms.ecs},
                              {"SumAssured", amount(terms.sumAssured)},
                              {"AccidentAmount", amount(terms.accidentAmount)},
                              {"NextPremium", amount(terms.PremiumOn(day))}});
