@@ -938,19 +938,18 @@ TEST_P(Figures, AChangeOfModeDoesNotChangeWhatWasPaid)
     db->Run("delete from PremiumDue where PremiumDepositInternalNo is null");
     db->Run("update PolicyProposal set Mode = 'P', Premium = 80000, PolicyStatus = 'F', LastUnPaidPremium = null");
     pay({2026, 12, 15}, 80'000);
-    const Values halfYearly{{"Mode", "H"}, {"Premium", 5'000}};
-    SellOn(*db, policy, halfYearly, {2026, 12, 15});
+    const Values sold{{"Mode", "H"}, {"Premium", 5'000}};
+    SellOn(*db, policy, sold, {2026, 12, 15});
     const std::vector<PolicyDetail> details{DetailOf(policy)};
     const std::vector<PremiumDue> dues = BuildPremiumDue(details).dues;
     ASSERT_FALSE(dues.empty());
     EXPECT_EQ(dues.back().date, QDate(2026, 12, 15));
     EXPECT_GE(dues.back().premium, 80'000);
     db->Run("update PolicyProposal set PremiumPayiTerm = 5");    // The years paid until then were entered with the conversion.
-    SellOn(*db, policy, halfYearly, {2026, 12, 15});
     const std::vector<PolicyDetail> shorter{DetailOf(policy)};
     EXPECT_EQ(BuildPremiumDue(shorter).dues.back().date, QDate(2026, 12, 15));
     // Where all had been paid before, none is left to be paid at once.
-    SellOn(*db, policy, halfYearly, {2026, 6, 15});
+    SellOn(*db, policy, sold, {2026, 6, 15});
     const std::vector<PolicyDetail> paidBefore{DetailOf(policy)};
     EXPECT_EQ(BuildPremiumDue(paidBefore).dues.size(), 0u);
 }
