@@ -29,14 +29,6 @@ QString Sql(const DueChoice& choice)
            " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
 }
 
-// A client who pays the bank's or his employer's premiums himself pays them by the month.
-Row PaidBy(ledger::Payer payer, Row line)
-{
-    const QString mode = line.Text("Mode");
-    const bool isOwn = payer == ledger::Payer::Client;
-    return CopyWith(line, {{"Mode", isOwn && ledger::IsCollected(mode) ? "M" : mode}, {"ECS", !isOwn}});
-}
-
 // Gives each row its payer, and no more than he owes. One whose premiums fall due outside the range gets a row for the last of them.
 std::vector<DueRow> ByPayer(const std::vector<DueRow>& rows, const QHash<int, plans::UnpaidPolicy>& policies, const DueChoice& choice)
 {
@@ -51,8 +43,7 @@ std::vector<DueRow> ByPayer(const std::vector<DueRow>& rows, const QHash<int, pl
         policy.AsOnDate = choice.asOn;
         const std::vector<ledger::Share> shares = payers.Divide(key, policy, row->owed);
         if (shares.size() < 2) {
-            const ledger::Payer payer = shares.empty() ? ledger::Payer::Client : shares[0].payer;
-            for (; row != next; ++row) divided.push_back({PaidBy(payer, *row), row->premium, row->owed, payer});
+            for (; row != next; ++row) divided.emplace_back(*row).payer = payers.Of(key, row->Date("DueDate"));
             continue;
         }
         for (const auto& [payer, terms, owed] : shares) {
@@ -62,7 +53,7 @@ std::vector<DueRow> ByPayer(const std::vector<DueRow>& rows, const QHash<int, pl
                 if (const QDate day = own->Date("DueDate"); day >= first && day <= owed.Dues.back().Date) days.push_back(day);
             if (days.empty()) days = {owed.Dues.back().Date};
             for (const QDate day : days) {
-                const Row line = CopyWith(PaidBy(payer, OnTerms(*row, terms, day)), {{"DueDate", day}, {"FUP", first}});
+                const Row line = CopyWith(OnTerms(*row, terms, day), {{"DueDate", day}, {"FUP", first}, {"ECS", payer != ledger::Payer::Client}});
                 const Money premium = std::ranges::find(owed.Dues, choice.each ? day : first, &plans::Arrears::Due::Date)->Premium;
                 divided.push_back({line, premium, owed, payer});
             }
