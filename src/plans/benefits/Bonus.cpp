@@ -92,7 +92,7 @@ QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
     if (rule.band != Bonus::FromVesting && !rule.vestsAfter) {
         if (!IsBonusVested(args.DOC, args.AsOnDate)) return {};
         const bool isPaidOut = args.AsOnDate >= t.maturity.addYears(-rule.stopsBeforeEnd);    // Then it waits for no declaration.
-        return isPaidOut ? anniversary : std::max(LastVested(anniversary, args.AsOnDate), args.DOC);
+        return isPaidOut ? anniversary : std::max(LastVested(args.DOC, t.yearsPaidFor, args.AsOnDate), args.DOC);
     }
     // Where the bonus starts late, no declaration is waited for, and the months after the anniversary have vested, too, if a rate is declared
     // for their year.

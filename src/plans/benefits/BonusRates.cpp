@@ -11,11 +11,11 @@ QDate VestedUpTo()
     return company.empty() ? QDate() : company.front().BonusVestedUpto;
 }
 
-QDate LastVested(QDate anniversary, QDate asOnDate)
+QDate LastVested(QDate commencement, int years, QDate asOnDate)
 {
-    const QDate declared = VestedUpTo();
+    const QDate declared = VestedUpTo(), anniversary = commencement.addYears(years);
     const bool isLater = Today() >= asOnDate && declared.isValid() && WholeMonths(declared, anniversary) > 12;
-    return isLater ? anniversary.addYears(declared.year() - anniversary.year()) : anniversary;
+    return isLater ? commencement.addYears(declared.year() - commencement.year()) : anniversary;
 }
 
 int YearsToVest(QDate doc, QDate onDate) { return doc < QDate(1973, 4, 1) ? 2 : onDate < QDate(2002, 4, 1) ? 5 : 3; }

@@ -4,8 +4,9 @@
 namespace plans {
 
 QDate VestedUpTo();    // by the insurer's last declaration
-// Until the next declaration only what was declared is vested: an anniversary long after the last one counts as that of its year.
-QDate LastVested(QDate anniversary, QDate asOnDate);
+// The anniversary after so many years, up to which the bonus is vested. Until the next declaration only what was declared is: one long after the last
+// declaration counts as that of its year.
+QDate LastVested(QDate commencement, int years, QDate asOnDate);
 int YearsToVest(QDate doc, QDate onDate);    // for which a policy must have run
 
 // The bonus rates, ‰ a year, for policies of a term and a sum that began on a date.

@@ -103,6 +103,20 @@ TEST_F(BonusTest, VestedBonusCountsYearsPaid)
     EXPECT_EQ(plan->CalcVestedBonus(On({2014, 6, 1})), 21'100);
 }
 
+// In the leap year of the last declaration its anniversary is the 29th again.
+TEST_F(BonusTest, OfAPolicyThatBeganOnALeapDayLacksNoMonth)
+{
+    DeclareUpTo("2012-03-31");
+    std::vector<Money> bonuses;
+    for (const int day : {28, 29}) {
+        BenefitArgs args{Policy(30, 20, 1'00'000, "Y", {2004, 2, day})};
+        args.AsOnDate = args.FUP = QDate(2014, 3, 1);
+        bonuses.push_back(plan->CalcVestedBonus(args));
+    }
+    EXPECT_GT(bonuses[0], 0);
+    EXPECT_EQ(bonuses[1], bonuses[0]);
+}
+
 // Plan 184 pays its bonus five years before the end.
 TEST_F(BonusTest, IsPaidOutAsItWasToldWhateverIsDeclared)
 {

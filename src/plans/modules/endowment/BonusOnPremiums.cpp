@@ -77,8 +77,7 @@ public:
         const Timeline t(args, traits);
         const int years = t.yearsPaidFor ? std::min(args.Term, t.years) : 0;
         if (years < 3) return {};
-        const QDate anniversary = args.DOC.addYears(years);
-        return years == args.Term ? anniversary : LastVested(anniversary, args.AsOnDate);    // A maturity waits for no declaration.
+        return years == args.Term ? args.DOC.addYears(years) : LastVested(args.DOC, years, args.AsOnDate);    // A maturity waits for no declaration.
     }
     Money CalcInterimBonus(const BenefitArgs& args) const override { return OnPremiums(args, TDMPlan::CalcInterimBonus(args)); }
     Money CalcFinalAdditionalBonus(const BenefitArgs& args) const override
