@@ -131,7 +131,8 @@ QVariant Bound(const QVariant& value, bool server)
     if (value.isNull()) return QVariant(QMetaType(QMetaType::QString));
     switch (value.typeId()) {
     case QMetaType::Bool: return int(value.toBool());
-    case QMetaType::QDate: return value.toDate().toString(Qt::ISODate);
+    // Texts compare as dates up to the year 9999, and a search to the end of that may look a year further.
+    case QMetaType::QDate: return std::min(value.toDate(), QDate(9999, 12, 31)).toString(Qt::ISODate);
     case QMetaType::QDateTime: return value.toDateTime().toString("yyyy-MM-dd HH:mm:ss");
     case QMetaType::QString: return Normal(Type::Text, value);
     default: break;

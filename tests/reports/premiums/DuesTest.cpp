@@ -164,6 +164,8 @@ TEST_P(Dues, EachPremiumHasItsOwnLateFee)
     EXPECT_EQ(Rows("P").back().owed.LateFee, Money(301));
 }
 
+TEST_P(Dues, AreListedUpToAnyDay) { EXPECT_EQ(Rows("P", {2026, 1, 1}, {9999, 12, 31}).size(), Rows("P", {2026, 1, 1}, {2027, 12, 31}).size()); }
+
 TEST_P(Dues, PremiumsEndWithTheirTerm)
 {
     // The last of 15 yearly premiums was due in September 2021: letters of today ask for that one only.
