@@ -1,4 +1,5 @@
 #include "core/PaidPremiums.h"
+#include "core/PolicyPeriods.h"
 
 QString PaymentDay(const QString& due)
 {
@@ -24,9 +25,8 @@ QString IsWaived(const QString& due)
 static QString PremiumsWithProposals()
 {
     return R"((
-        select o.PolicyPropInternalNo, began.Date as DueDate, coalesce((select c.Premium from ConversionHistory c
-            where c.PolicyPropInternalNo = p.PolicyPropInternalNo and (p.Premium2DOC is null or c.ApplicableTo < p.Premium2DOC)
-            order by c.ConversionInternalNo limit 1), p.Premium) as PremiumAmount, o.DepositDate as PaidOn
+        select o.PolicyPropInternalNo, began.Date as DueDate, )" +
+           AsSold("Premium") + R"( as PremiumAmount, o.DepositDate as PaidOn
         from Proposal o
         join PolicyProposal p on p.PolicyPropInternalNo = o.PolicyPropInternalNo
         join InsuranceTransaction began on began.TransactionInternalNo = o.PolicyPropInternalNo

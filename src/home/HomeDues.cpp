@@ -58,7 +58,7 @@ QString Premiums()
     select p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo as MemberInternalNo, p.AgencyInternalNo, p.BranchInternalNo,
         p.PlanInternalNo, 'LIC' as CompanyShortName, p.Mode as ShortMode, p.ECS, p.PremiumPayiTerm, p.LastUnPaidPremium as FUP,
         u.DueDate, u.PremiumAmount as OnlyPremium, u.ServiceTax,
-        (select count(*) from ConversionHistory c where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Conversions
+        (select count(*) from PolicyPeriod c where c.PolicyPropInternalNo = p.PolicyPropInternalNo) as Periods
     from PolicyProposal p join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join PremiumDue u on u.PolicyPropInternalNo = p.PolicyPropInternalNo and u.DueDate =
         (select max(DueDate) from PremiumDue
@@ -77,7 +77,7 @@ QString Premiums()
         and :onlyLic = 0 and o.Mode <> 'S' and (u.DueDate >= :from or not )" +
                            ledger::IsRenewedByAnother("o", "u.DueDate") + ") and o.HolderInternalNo not in " + peopleWhoDied,
                        "where d.DueDate between :from and :to and (:ownAgencies = 0 or a.AgencyName <> 'Others') "
-                       "and (d.Conversions > 0 or (d.ShortMode <> 'S' and "
+                       "and (d.Periods > 0 or (d.ShortMode <> 'S' and "
                        "(:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))))" +
                            latestFirst,
                        ", c.IsServiceTaxApplicable, t.Date as DOC");
@@ -112,10 +112,10 @@ void TakeTermsOfDues(RecordSet& dues, bool withoutEcs)
 {
     QVariantList later;
     for (const Row& row : dues.Rows())
-        if (row.Int("Conversions") && row.Date("DueDate") != row.Date("FUP")) later << row.Value("PolicyPropInternalNo");
+        if (row.Int("Periods") && row.Date("DueDate") != row.Date("FUP")) later << row.Value("PolicyPropInternalNo");
     const auto held = later.isEmpty() ? QHash<int, ledger::TermsHeld>() : ledger::ReadTerms(dues.Base(), later);
     for (const Row& row : dues.Rows()) {
-        if (!row.Int("Conversions")) continue;
+        if (!row.Int("Periods")) continue;
         const auto found = held.constFind(row.Int("PolicyPropInternalNo"));
         const ledger::Terms* own = found == held.cend() ? nullptr : &found->On(row.Date("DueDate"));
         const QString before = row.Text("ShortMode"), mode = own ? own->mode : before;

@@ -1,6 +1,6 @@
 #include "core/Agencies.h"
 #include "core/Codes.h"
-#include "core/SumsAssured.h"
+#include "core/PolicyPeriods.h"
 #include "home/HomeList.h"
 #include "platform/data/Show.h"
 #include "platform/print/Chart.h"
@@ -109,7 +109,7 @@ Chart MonthlyChart(Database& db, int agency, bool sums)
     const QDate today = Today(), from(today.year() - years, today.month(), 1);
     RecordSet months(db, "select YearOf(t.Date) as Year, MonthOf(t.Date) as MonthNo, count(p.PolicyNo) as NoOfPolicy, "
                          "count(distinct p.HolderInternalNo) as NoOfLives, sum(" +
-                             sumSold +
+                             AsSold("SumAssured") +
                              ") as SumAssured, sum(c.SumComm1) as SumComm1, "
                              "sum(c.SumComm2) as SumComm2" +
                              policiesOfAgency + "left join (select d.PolicyPropInternalNo, " + commission +

@@ -1,51 +1,38 @@
-#include "core/Amounts.h"
 #include "ledger/Follow.h"
 #include "ledger/Posting.h"
 
 namespace ledger {
-namespace {
-// What a pension pays grows and shrinks with its sum, and is what it was once that comes back: the paisa that dividing has cut is no part of it.
-Money AnnuityOf(Money sum, Money before, Money annuity)
+
+// A value that no period has is one that was put right on the policy.
+Pensions::Pensions(Row policy, const std::vector<Row>& periods)
 {
-    if (sum == before || sum <= 0 || before <= 0) return annuity;
-    const Money exact = Money::MulDiv(annuity, sum, before), paise = RoundAmount(exact * 100) / 100;
-    return exact - paise < 0.001 && paise - exact < 0.001 ? paise : exact;
+    const auto in = [](Row terms) {
+        const bool isKnown = !terms.Value("Annuity").isNull();
+        return Pension{terms.Int("Term"), terms.Amount("SumAssured"), isKnown ? std::optional(terms.Amount("Annuity")) : std::nullopt};
+    };
+    const Pension own = in(policy);
+    for (const Row& period : periods) known.push_back(in(period));
+    if (std::ranges::find(known, own) != known.end()) return;
+    std::erase_if(known, [&](const Pension& pension) { return pension.term == own.term; });
+    known.push_back(own);
 }
 
-// The policy has the terms of today, and other conversions may come before this one. What a pension pays after another term is not known.
-QVariant AnnuityOn(const Terms& terms, Row policy)
+QVariant Pensions::On(const Terms& terms) const
 {
-    if (!policy.Has("Annuity")) return policy.Value("Annuity");
-    if (terms.term != policy.Int("Term")) return {};
-    return QVariant::fromValue(AnnuityOf(terms.sumAssured, policy.Amount("SumAssured"), policy.Amount("Annuity")));
+    const auto isOfTerm = [&](const Pension& pension) { return pension.term == terms.term; };
+    const auto isSame = [&](const Pension& pension) { return isOfTerm(pension) && pension.sum == terms.sumAssured; };
+    auto found = std::ranges::find_if(known, isSame);
+    const bool hasOtherSum = found == known.end();
+    if (hasOtherSum) found = std::ranges::find_if(known, isOfTerm);
+    if (found == known.end() || !found->annuity) return {};
+    const bool grows = hasOtherSum && found->sum > 0 && terms.sumAssured > 0;
+    return QVariant::fromValue(grows ? Money::MulDiv(*found->annuity, terms.sumAssured, found->sum) : *found->annuity);
 }
 
-// The pension before the last conversion, which may be gone now.
-struct PensionBefore {
-    int term = 0;
-    Money sum{};
-    QVariant annuity{};
-    bool isNoted = false;    // Conversions of older books left the pension as it was, and so does their end. Their rows have no mark ECS either.
-};
-
-void FollowPension(Row policy, const PensionBefore& before, const Terms& now)
-{
-    if (!before.isNoted) return;
-    const bool hasOtherTerm = policy.Int("Term") != now.term;
-    if (hasOtherTerm)    // Nobody knows yet what a pension pays that begins on another day. It can be entered in the policy.
-        policy["Annuity"] = before.term == now.term ? before.annuity : QVariant();
-    if (policy.Has("Annuity"))
-        policy["Annuity"] = AnnuityOf(now.sumAssured, hasOtherTerm ? before.sum : policy.Amount("SumAssured"), policy.Amount("Annuity"));
-}
-}
-
-void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, const std::vector<Row>& conversions, const Schedule& made)
+void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, const std::vector<Row>& conversions, const Schedule& made,
+                 const Pensions& pensions)
 {
     std::map<int, Row> left;
-    PensionBefore last;
-    const auto pensionIn = [](Row row) {
-        return PensionBefore{row.Int("Term"), row.Amount("SumAssured"), row.Value("Annuity"), !row.Value("ECS").isNull()};
-    };
     for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
     for (size_t i = 0; i < conversions.size(); ++i) {
         const QVariant key = conversions[i].Value("ConversionInternalNo");
@@ -57,7 +44,6 @@ void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, con
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             TakeNominee(policy, row, conversions[i]);
             row["ECS"] = KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), before.mode);
-            row["Annuity"] = AnnuityOn(before, policy);
         }
         const QDate from = conversions[i].Date("ApplicableFrom");
         row["PlanInternalNo"] = before.plan;
@@ -66,15 +52,11 @@ void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, con
         row["Mode"] = before.mode;
         row["SumAssured"] = before.sumAssured;
         row["AccidentAmount"] = before.accidentAmount;
+        row["Annuity"] = pensions.On(before);
         row["Premium"] = before.PremiumOn(from);
         row["ApplicableTo"] = from.addDays(-1);
-        last = pensionIn(row);
     }
-    for (const auto& [key, row] : left) {
-        last = pensionIn(row);
-        set.Remove(row);
-    }
-    FollowPension(policy, last, made.Now());
+    for (const auto& [key, row] : left) set.Remove(row);
 }
 
 }

@@ -217,7 +217,7 @@ std::vector<bool> PaidByEcs(Row policy, const Rows& stored, const std::vector<Pa
 }
 
 // The terms as they stand in a row of the policy or of one of its periods.
-void SetTerms(Row row, const Terms& terms, bool ecs)
+void SetTerms(Row row, const Terms& terms, bool ecs, const Pensions& pensions)
 {
     row["PlanInternalNo"] = terms.plan;
     row["Term"] = terms.term;
@@ -226,12 +226,14 @@ void SetTerms(Row row, const Terms& terms, bool ecs)
     if (row.Bit("ECS") != ecs) row["ECS"] = ecs;
     row["SumAssured"] = terms.sumAssured;
     row["AccidentAmount"] = terms.accidentAmount;
+    row["Annuity"] = pensions.On(terms);
     row["Premium"] = terms.premium;
     if (row.Amount("Premium2") != terms.premium2) row["Premium2"] = terms.premium2;
 }
 
 // A policy that stands as it was sold needs no periods.
-void KeepPeriods(RecordSet& set, Row policy, const Rows& stored, const std::vector<Part>& parts, const std::vector<bool>& ecs)
+void KeepPeriods(RecordSet& set, Row policy, const Rows& stored, const std::vector<Part>& parts, const std::vector<bool>& ecs,
+                 const Pensions& pensions)
 {
     const size_t count = parts.size() > 1 ? parts.size() : 0;
     for (size_t i = 0; i < count; ++i) {
@@ -241,7 +243,7 @@ void KeepPeriods(RecordSet& set, Row policy, const Rows& stored, const std::vect
             row["PeriodNo"] = int(i) + 1;
         }
         row["FromDate"] = parts[i].from;
-        SetTerms(row, parts[i].terms, ecs[i]);
+        SetTerms(row, parts[i].terms, ecs[i], pensions);
     }
     for (size_t i = stored.size(); i > count; --i) set.Remove(stored[i - 1]);
 }
@@ -254,10 +256,11 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     if (!policy.Has("Date")) return;
     const Schedule made = ScheduleOf(book, policy, tax);
     const std::vector<bool> ecs = PaidByEcs(policy, book.periods.Of(key), made.parts);
+    const Pensions pensions(policy, book.periods.Of(key));
     KeepDues(book.dues, key, book.dues.Of(key), made.dues);
-    KeepPeriods(book.periods, policy, book.periods.Of(key), made.parts, ecs);
-    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
-    SetTerms(policy, made.Now(), ecs[made.inForce]);
+    KeepPeriods(book.periods, policy, book.periods.Of(key), made.parts, ecs, pensions);
+    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made, pensions);
+    SetTerms(policy, made.Now(), ecs[made.inForce], pensions);
     policy["LastUnPaidPremium"] = made.firstUnpaid;
 }
 }

@@ -1,5 +1,6 @@
 #include "ledger/SurvivalBenefits.h"
 #include "core/People.h"
+#include "core/PolicyPeriods.h"
 #include "plans/Plan.h"
 #include "plans/benefits/CoverInAll.h"
 
@@ -70,13 +71,11 @@ QString PaysBenefitOn(const QString& day)
 // The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.
 QString JoinBenefitsOfTheirTime(const QString& which)
 {
-    return " join (select held.Policy, held.Conversion, benefit.Month, benefit.Installment, benefit.IsForHeirs from "
-           "(select PolicyPropInternalNo as Policy, 0 as Conversion, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " +
-           which +
-           " union all select PolicyPropInternalNo, ConversionInternalNo, PlanInternalNo, Term, PremiumPayingTerm from ConversionHistory where " +
-           which + ") as held" + MonthsOn("held") + ") as benefit on benefit.Policy = p.PolicyPropInternalNo" + onlyOnceDue +
-           R"(and benefit.Conversion = coalesce((select min(later.ConversionInternalNo) from ConversionHistory as later
-            where later.PolicyPropInternalNo = p.PolicyPropInternalNo and later.ApplicableTo >= AddMonths(t.Date, benefit.Month)), 0) )";
+    return " join (select held.Policy, held.Period, benefit.Month, benefit.Installment, benefit.IsForHeirs from "
+           "(select PolicyPropInternalNo as Policy, 0 as Period, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " +
+           which + " union all select PolicyPropInternalNo, PeriodNo, PlanInternalNo, Term, PremiumPayiTerm from PolicyPeriod where " + which +
+           ") as held" + MonthsOn("held") + ") as benefit on benefit.Policy = p.PolicyPropInternalNo" + onlyOnceDue +
+           "and benefit.Period = coalesce(" + PeriodOn("AddMonths(t.Date, benefit.Month)") + ", 0) ";
 }
 
 bool IsClaimed(const std::vector<SurvivalBenefit>& benefits, QDate due)

@@ -4,7 +4,7 @@
 class SurvivalBenefits : public LedgerTest {
 protected:
     // Plan 75 over 20 years pays after 5, 10 and 15.
-    int MoneyBack() { return Policy("Y", D("15.3.2006"), 20, 5'000, D("15.3.2025"), {{"PlanInternalNo", 75}}); }
+    int MoneyBack(const char* unpaid = "15.3.2025") { return Policy("Y", D("15.3.2006"), 20, 5'000, D(unpaid), {{"PlanInternalNo", 75}}); }
     void Pay(int policy, const char* day, int amount)
     {
         Enter("Maturity", "CLA", D(day), {{"PolicyPropInternalNo", policy}, {"MaturityType", "SB"}, {"Amount", amount}});
@@ -36,5 +36,23 @@ TEST_P(SurvivalBenefits, AreSettledInTheirOrder)
         for (const ledger::SurvivalBenefit& benefit : ledger::ReadSurvivalBenefits(*db, {policy}).value(policy))
             if (benefit.IsClaimed()) paid << ::Shown(benefit.due) + ' ' + benefit.paid.ToText();
         EXPECT_EQ(paid, c.paid) << c.what;
+    }
+}
+
+// New terms begin with the first premium that is paid on them, whatever day was entered. Plan 14 pays nothing before its end.
+TEST_P(SurvivalBenefits, AreThoseOfTheTermsInForceOnTheirDay)
+{
+    const struct {
+        const char *what, *unpaid, *converted;
+        QStringList benefits;
+    } cases[]{{"between two benefits", "15.3.2013", "15.3.2013", {"15.3.2011"}},
+              {"paid ahead on the terms before", "15.3.2025", "15.3.2020", {"15.3.2011", "15.3.2016", "15.3.2021"}},
+              {"lapsed before they began", "15.3.2013", "15.3.2018", {"15.3.2011", "15.3.2016", "15.3.2021"}}};
+    for (const auto& c : cases) {
+        const int policy = MoneyBack(c.unpaid);
+        Convert(policy, D(c.converted), {{"PlanInternalNo", 14}, {"Premium", 4'000}});
+        QStringList benefits;
+        for (const ledger::SurvivalBenefit& benefit : ledger::ReadSurvivalBenefits(*db, {policy}).value(policy)) benefits << ::Shown(benefit.due);
+        EXPECT_EQ(benefits, c.benefits) << c.what;
     }
 }

@@ -134,7 +134,7 @@ void Put(Database& db, const QString& table, const Values& given)
 
 void SellOn(Database& db, int policy, const Values& sold, QDate until)
 {
-    const QString terms = "PlanInternalNo, Term, PremiumPayiTerm, Mode, ECS, SumAssured, AccidentAmount, Premium, Premium2";
+    const QString terms = "PlanInternalNo, Term, PremiumPayiTerm, Mode, ECS, SumAssured, AccidentAmount, Annuity, Premium, Premium2";
     db.Run("delete from PolicyPeriod where PolicyPropInternalNo = :policy", {{"policy", policy}});
     for (const int period : {1, 2})
         db.Run("insert into PolicyPeriod (PolicyPropInternalNo, PeriodNo, FromDate, " + terms + ") select PolicyPropInternalNo, :period, :until, " +

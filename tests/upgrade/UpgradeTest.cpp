@@ -367,12 +367,13 @@ TEST_P(Upgrades, LeaveASecondPremiumAsItStands)
 {
     struct Case {
         QString before, mode;
-        int premium, newPremium, second, left;
+        int premium, newPremium, second, left, later = 0;    // later: the premium after one more conversion
     };
     const std::vector<Case> cases{{"Y", "", 5'000, 5'200, 5'500, 5'500},
                                   {"Y", "H", 5'000, 2'600, 2'750, 2'750},
                                   {"M", "E", 500, 520, 550, 550},
-                                  {"Y", "H", 5'000, 2'600, 5'500, 0}};    // that of the mode before
+                                  {"Y", "H", 5'000, 2'600, 5'500, 0},    // that of the mode before
+                                  {"Y", "H", 5'000, 2'600, 5'500, 5'500, 5'200}};
     const QDate begun(2020, 3, 15), converted(2025, 3, 15);
     QStringList expected;
     for (int policy = 1; const Case& c : cases) {
@@ -384,7 +385,7 @@ TEST_P(Upgrades, LeaveASecondPremiumAsItStands)
         Values now = terms, old = terms;
         now.insert(now.end(), {{"PremiumPayiTerm", 25},
                                {"Mode", mode},
-                               {"Premium", c.newPremium},
+                               {"Premium", c.later ? c.later : c.newPremium},
                                {"Premium2", c.second},
                                {"Premium2DOC", QDate(2040, 3, 15)},
                                {"LastUnPaidPremium", QDate(2026, 3, 15)}});
@@ -401,6 +402,15 @@ TEST_P(Upgrades, LeaveASecondPremiumAsItStands)
              {"ApplicableFrom", converted},
              {"Mode", c.mode.isEmpty() ? QVariant() : c.mode},
              {"Premium", c.newPremium}});
+        if (c.later) {
+            const int next = conversion + 100;
+            const QDate from = converted.addYears(1);
+            Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", next}, {"Date", from}, {"Type", "CON"}});
+            Put(*db, "ConversionHistory",
+                {{"ConversionInternalNo", next}, {"Mode", c.mode}, {"Premium", c.newPremium}, {"ApplicableTo", from.addDays(-1)}});
+            Put(*db, "Conversion",
+                {{"ConversionInternalNo", next}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", from}, {"Premium", c.later}});
+        }
         expected << QString("%1|%2").arg(policy++).arg(c.left);
     }
     SetBack(AllSteps().back().version.ToText());

@@ -105,7 +105,8 @@ void Instalments::Project(Row policy, const ledger::TermsHeld& held, QDate start
 FirstPremiums::FirstPremiums()
 {
     Query query;
-    converted = ledger::ReadTerms(Db(), KeysOf(query.Rows("select distinct PolicyPropInternalNo from ConversionHistory"), "PolicyPropInternalNo"));
+    converted =
+        ledger::ReadTerms(Db(), KeysOf(query.Rows("select PolicyPropInternalNo from PolicyPeriod where PeriodNo = 1"), "PolicyPropInternalNo"));
 }
 
 Money FirstPremiums::Of(Row policy) const

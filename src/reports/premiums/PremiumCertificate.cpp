@@ -1,6 +1,7 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "core/People.h"
+#include "core/PolicyPeriods.h"
 #include "ledger/TermsHeld.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -32,10 +33,9 @@ QString DaysBeforeEntry()
                 and u.DueDate <= AddMonths(t.Date, m.Month) and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
             and (m.Month > 0 or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = p.PolicyPropInternalNo
                 and o.DepositDate is not null))
-            and (p.Mode <> 'P' or exists (select 1 from ConversionHistory as c where c.PolicyPropInternalNo = p.PolicyPropInternalNo)
-                or not exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo
+            and (%2 <> 'P' or not exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo
                     and x.DepositType = 'P')))")
-        .arg(months.join(" union all "));
+        .arg(months.join(" union all "), AsSold("Mode"));
 }
 
 // What each has paid on a policy within the year, and a row for each of the days above. The branch that certifies is that of the agency.

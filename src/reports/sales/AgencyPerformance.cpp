@@ -1,4 +1,4 @@
-#include "core/SumsAssured.h"
+#include "core/PolicyPeriods.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
@@ -68,7 +68,7 @@ Report Make(Row settings)
         add("Policy", &Written::policies);
     }
     const auto lines =
-        BusinessOf(query.Rows("select " + PolicyColumns() + ", " + sumSold + " as SumSold" + FromPolicy() + "{where}"), latest, monthly);
+        BusinessOf(query.Rows("select " + PolicyColumns() + ", " + AsSold("SumAssured") + " as SumSold" + FromPolicy() + "{where}"), latest, monthly);
     return ListReport("Agency Performance", Landscape,
                       {MakeTable<Business>(lines, columns, {{.key = Of("AgencyInternalNo"), .total = "Total", .keep = true, .rule = true}})});
 }

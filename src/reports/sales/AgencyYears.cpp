@@ -1,6 +1,6 @@
 #include "reports/sales/AgencyYears.h"
 #include "core/PaidPremiums.h"
-#include "core/SumsAssured.h"
+#include "core/PolicyPeriods.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
@@ -77,7 +77,7 @@ private:
     void AddPolicies()
     {
         const FirstPremiums premiums;
-        Each("select p.PolicyPropInternalNo, p.AgencyInternalNo, t.Date as DOC, p.HolderInternalNo, p.Premium, " + sumSold +
+        Each("select p.PolicyPropInternalNo, p.AgencyInternalNo, t.Date as DOC, p.HolderInternalNo, p.Premium, " + AsSold("SumAssured") +
                  " as SumSold from PolicyProposal p "
                  "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo where t.Date >= :from",
              [&](Record& record, Row policy) {

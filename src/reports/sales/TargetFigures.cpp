@@ -1,7 +1,7 @@
 #include "reports/sales/TargetFigures.h"
 #include "core/PaidPremiums.h"
+#include "core/PolicyPeriods.h"
 #include "core/PolicyStatus.h"
-#include "core/SumsAssured.h"
 #include "plans/Tariff.h"
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
@@ -22,7 +22,7 @@ TargetFigures::TargetFigures(int agency) : agency(agency)
     policies = query.Rows(
         R"(select p.PolicyPropInternalNo, p.PlanInternalNo, i.PlanNo, p.Mode, p.HolderInternalNo, p.JointHolderInternalNo, p.Premium,
         p.PremiumPayiTerm, t.Date as DOC, )" +
-            sumSold + R"( as SumSold, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
+            AsSold("SumAssured") + R"( as SumSold, (select count(*) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo
             and )" +
             ClosesPolicy("Maturity") + ") as ClosingClaims, " + FirstUnpaid() + R"( as FUP
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo

@@ -1,5 +1,5 @@
 #include "core/PaidPremiums.h"
-#include "core/SumsAssured.h"
+#include "core/PolicyPeriods.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
@@ -29,7 +29,7 @@ const QString sql = R"(select g.AgencyName, goal.SA, goal.Policy, goal.Lives, go
         from TargetDetail as d join Target as t on t.TargetInternalNo = d.TargetInternalNo
         where t.StartDate between :from and :to group by d.AgencyInternalNo) as goal on goal.AgencyInternalNo = g.AgencyInternalNo
     left join (select AgencyInternalNo, sum()" +
-                    sumSold +
+                    AsSold("SumAssured") +
                     R"() as SumAssured, count(PolicyNo) as NoOfPolicy, count(distinct HolderInternalNo) as NoOfLives
         from PolicyProposal as p join InsuranceTransaction on TransactionInternalNo = PolicyPropInternalNo
         where Date between :from and :to group by AgencyInternalNo) as sold on sold.AgencyInternalNo = g.AgencyInternalNo

@@ -3,6 +3,7 @@
 #include "core/Codes.h"
 #include "core/NextPremium.h"
 #include "core/People.h"
+#include "core/PolicyPeriods.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Deletes.h"
 #include "ledger/SurvivalBenefits.h"
@@ -254,21 +255,21 @@ const QString bothLives =
     "select MemberInternalNo, Name, BirthDate from Member where MemberInternalNo in (:HolderInternalNo, :JointHolderInternalNo) "
     "order by Name, MemberInternalNo";
 
-// Each claim stands beside the terms of its day: the next conversion has kept them.
+// Each claim stands beside the terms of its day.
 List ClaimRegister()
 {
     return {.caption = "Policy Claim Register",
             .sql = R"(
                 select c.*, t.Date, m.MemberInternalNo, m.Name, p.PolicyNo, i.PlanNo, nullif(coalesce(x.Term, p.Term), 0) as Term,
-                    coalesce(x.PremiumPayingTerm, p.PremiumPayiTerm) as PremiumPayiTerm, coalesce(x.Mode, p.Mode) as Mode,
-                    coalesce(x.SumAssured, p.SumAssured) as SumAssured, coalesce(x.Premium, )" +
-                   nextPremium +
+                    coalesce(x.PremiumPayiTerm, p.PremiumPayiTerm) as PremiumPayiTerm, coalesce(x.Mode, p.Mode) as Mode,
+                    coalesce(x.SumAssured, p.SumAssured) as SumAssured, coalesce()" +
+                   PremiumOn("t.Date", "x") + ", " + nextPremium +
                    R"() as Premium, p.LastUnPaidPremium as FUP
                 from Maturity c
                 join InsuranceTransaction t on t.TransactionInternalNo = c.MaturityInternalNo
                 join PolicyProposal p on p.PolicyPropInternalNo = c.PolicyPropInternalNo
-                left join ConversionHistory x on x.ConversionInternalNo = (select min(later.ConversionInternalNo) from ConversionHistory later
-                    where later.PolicyPropInternalNo = p.PolicyPropInternalNo and later.ApplicableTo >= t.Date)
+                left join PolicyPeriod x on x.PolicyPropInternalNo = p.PolicyPropInternalNo and x.PeriodNo = )" +
+                   PeriodOn("t.Date") + R"(
                 join InsurancePlan i on i.PlanInternalNo = coalesce(x.PlanInternalNo, p.PlanInternalNo)
                 join Member m on m.MemberInternalNo = p.HolderInternalNo
                 where m.Name like :sprmName order by m.Name, t.Date, c.MaturityInternalNo)",

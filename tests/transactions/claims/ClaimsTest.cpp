@@ -143,6 +143,21 @@ TEST_P(Claims, StandBesideTheTermsOfTheirDay)
     EXPECT_FALSE(listed().contains(" 0 ")) << "an annuity for life";
 }
 
+// The premium of 2025 was never paid where its deposit is deleted again, so the policy didn't come to the terms of 2026.
+TEST_P(Claims, OfAPolicyThatHasEndedStandBesideTermsThatItCameTo)
+{
+    for (const auto& [isPaid, sum] : {std::pair(true, "50000"), {false, "200000"}}) {
+        const int policy = AddPolicy({2016, 3, 15}, {2025, 3, 15});
+        const int deposit = Add(PremiumDeposit(), {{"Date", QDate(2025, 4, 1)}, {policyKey, policy}});
+        Add(Conversion(), {{"Date", QDate(2026, 3, 15)}, {policyKey, policy}, {"SumAssured", 50'000}, {"Premium", 3'000}});
+        EXPECT_EQ(isPaid ? "" : Delete(PremiumDeposit(), deposit), "");
+        Add(Claim(), ClaimOf(policy, "SU", {2026, 5, 1}));
+        RecordSet claims(*db, Claim().list.sql);
+        claims.Open({{"sprmName", "%"}});
+        EXPECT_EQ(Texts(claims.Find({{policyKey, policy}}), {"SumAssured"}), sum) << isPaid;
+    }
+}
+
 TEST_P(Claims, KeepToTheDatesOfThePlan)
 {
     const int plain = AddPolicy(), moneyBack = AddMoneyBackPolicy();

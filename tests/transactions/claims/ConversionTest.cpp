@@ -311,8 +311,7 @@ TEST_P(ConversionTable, ToAnotherSumChangesThatOfThePrincipalLifeAndThePensionAn
     EXPECT_EQ(Delete(Conversion(), toThird), "");
     EXPECT_EQ(annuity(), "63044") << "no paisa is lost on the way";
     const int older = Add(Conversion(), {{policyKey, policy}, {"SumAssured", 1'00'000}, {"Premium", 7'000}});
-    db->Run("update ConversionHistory set ECS = null");
-    db->Run("update PolicyProposal set Annuity = 63044");
+    for (const QString table : {"PolicyProposal", "PolicyPeriod"}) db->Run("update " + table + " set Annuity = 63044");
     EXPECT_EQ(Delete(Conversion(), older), "");
     EXPECT_EQ(annuity(), "63044") << "one of an older book had left it so";
     db->Run("update PolicyProposal set SumAssured = 300000");
