@@ -28,8 +28,8 @@ std::optional<MissingUnits> GoBackTo(QDate day, BenefitArgs& args, int fundOfUni
 
 PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
-      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")),
-      fundOfUnits(policy.Int("FundOfUnits"))
+      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), maturesOn(policy.Date("MaturesOn")), fundEndsOn(policy.Date("FundEndsOn")),
+      ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")), fundOfUnits(policy.Int("FundOfUnits"))
 {
     if (terms.HaveChanged()) {
         if (!HasStopped()) {
@@ -52,17 +52,11 @@ int PolicyOverTime::Years() const
     return 100 - (plan ? plan->GetAge(args.HolderBirthDate, args.DOC) : GetAgeOnDate(false, args.HolderBirthDate, args.DOC));
 }
 
-std::optional<LockedFund> PolicyOverTime::FindLockedFund() const { return plan ? plans::FindLockedFund(*plan, args, status) : std::nullopt; }
+QDate PolicyOverTime::Matures() const { return maturesOn.isValid() ? maturesOn : args.DOC.addYears(Years()); }
 
-QDate PolicyOverTime::Matures() const
-{
-    const std::optional<LockedFund> locked = FindLockedFund();
-    return locked ? locked->paidOn : args.DOC.addYears(Years());
-}
+QDate PolicyOverTime::CoverEnds() const { return Matures().addYears(plan && !IsPaidOutEarly() ? plan->GetExtendedCoverYears(args) : 0); }
 
-QDate PolicyOverTime::CoverEnds() const { return Matures().addYears(plan && !FindLockedFund() ? plan->GetExtendedCoverYears(args) : 0); }
-
-bool PolicyOverTime::IsOver() const { return (!IsAnnuity() || FindLockedFund()) && Today() > CoverEnds(); }
+bool PolicyOverTime::IsOver() const { return (!IsAnnuity() || IsPaidOutEarly()) && Today() > CoverEnds(); }
 
 bool PolicyOverTime::GoesOnAfter(Money paidAtMaturity) const
 {
@@ -73,12 +67,8 @@ bool PolicyOverTime::GetsPension() const { return IsAnnuity() && (HeldPension() 
 
 std::optional<Worth> PolicyOverTime::HeldPension() const
 {
-    if (!plan || !HasStopped()) return {};
-    std::optional<Worth> then;
-    const auto held = FindHeldPension(*plan, args, [&](QDate day) { return then.emplace(On(day)).args; });
-    if (!held) return {};
-    then->args = *held;
-    return then;
+    if (!fundEndsOn.isValid() || maturesOn.isValid()) return {};
+    return On(TDMPlan::AddModeMonths(args.AnnuityMode, fundEndsOn));
 }
 
 Worth PolicyOverTime::On(QDate day) const
@@ -88,8 +78,11 @@ Worth PolicyOverTime::On(QDate day) const
     terms.Put(then, day, status);
     BenefitArgs paying = then;    // Nobody pays premiums after a death.
     if (dayOfDeath.isValid()) paying.AsOnDate = std::min(day, dayOfDeath);
-    const std::optional<LockedFund> locked = FindLockedFund();    // Some plans cover the life up to the day on which they pay the fund.
-    if (!HadStoppedPaying(paying, status) && !(locked && locked->since <= day)) then.FUP = day;
+    BenefitArgs end = args;
+    end.AsOnDate = fundEndsOn;
+    // Some plans cover the life until they pay the fund. The insurer holds that from the last day on which it follows its price.
+    const bool isHeld = IsPaidOutEarly() && LastPricedDay(*plan, end) <= day;
+    if (!HadStoppedPaying(paying, status) && !isHeld) then.FUP = day;
     return WithFund(then);
 }
 

@@ -255,7 +255,8 @@ QString Worth::Columns()
         (select count(*) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as Riders,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
-        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, p.EndedOn)";
+        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity,
+        p.EndedOn, p.MaturesOn, p.FundEndsOn)";
 }
 
 QString Worth::Joins()
@@ -422,8 +423,8 @@ Figure Worth::Ask(const Rule& rule) const
 
 bool Worth::IsPaidOut() const
 {
-    const auto locked = plan ? FindLockedFund(*plan, args) : std::nullopt;
-    return locked && locked->paidOn < args.AsOnDate;
+    const QDate paidOn = plan ? FundPaidOn(*plan, args) : QDate();
+    return paidOn.isValid() && paidOn < args.AsOnDate;
 }
 
 Figure Worth::Left(const Rule& rule) const { return isClosed || IsPaidOut() ? Money() : Ask(rule); }
@@ -473,7 +474,7 @@ Figure Worth::Payout() const
 {
     if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::Payout);
-    if (const auto locked = FindLockedFund(*plan, args); locked && locked->paidOn == args.AsOnDate)
+    if (const QDate paidOn = FundPaidOn(*plan, args); paidOn.isValid() && paidOn == args.AsOnDate)
         return Ask([&](const Worth&) { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
     BenefitArgs paid = Paying();
     if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });

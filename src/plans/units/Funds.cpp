@@ -275,20 +275,13 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     return true;
 }
 
-std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
+QDate FundPaidOn(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     const bool paysOut = plan.traits.unit.lockInYears > 0 && !plan.traits.switches.FVestingByAge;
     if (!paysOut || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
-    BenefitArgs args{policy, {}};
-    const QDate end = policy.DOC.addYears(policy.Term), paidOn = plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
-    if (!paidOn.isValid()) return {};
-    args.AsOnDate = paidOn;
-    return LockedFund{LastPricedDay(plan, args), paidOn};
-}
-
-std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status)
-{
-    return QStringList{"I", "F", "C"}.contains(status) ? std::nullopt : FindLockedFund(plan, policy);
+    const BenefitArgs args{policy, {}};
+    const QDate end = policy.DOC.addYears(policy.Term);
+    return plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
 }
 
 bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
@@ -299,7 +292,7 @@ bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
 
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)
 {
-    if (const auto locked = FindLockedFund(plan, policy)) return locked->paidOn;
+    if (const QDate paidOn = FundPaidOn(plan, policy); paidOn.isValid()) return paidOn;
     const bool buysAnnuity = plan.traits.switches.FVestingByAge && policy.Mode != "P" && policy.FUP.isValid();
     return buysAnnuity ? plan.GetLockInEndDate({policy, {}}, policy.FUP.addYears(1)) : QDate();    // It is discontinued by then.
 }
@@ -310,18 +303,6 @@ bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
     BenefitArgs before = args;    // It could be surrendered a year ago already.
     before.AsOnDate = args.DOC.addYears(WholeYears(args.DOC, args.AsOnDate) - 1);
     return end.isValid() ? end >= args.AsOnDate : !plan.IsSurrenderValueAcquired(before);
-}
-
-std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on)
-{
-    for (int year = WholeYears(policy.DOC, PaidTo(policy)) + 1; plan.traits.switches.FVestingByAge && year <= policy.Term; ++year) {
-        const QDate anniversary = policy.DOC.addYears(year);
-        BenefitArgs held = on(anniversary);
-        if (!plan.IsPastLockIn(held, anniversary)) continue;
-        held.AsOnDate = TDMPlan::AddModeMonths(held.AnnuityMode, plan.GetLockInEndDate(held, anniversary));
-        return held;
-    }
-    return {};
 }
 
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)
