@@ -115,6 +115,7 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
     }
     Worth worth(then, charges.lacks || today.fundLacksCharges);
     worth.fundIsEstimated = charges.lacksFund || today.fundIsEstimated;
-    worth.isClosed = today.isClosed && then.AsOnDate >= Today() && !(dayOfDeath.isValid() && MaturesAfterClaim(plan->traits));
+    const bool paysHeirs = dayOfDeath.isValid() && MaturesAfterClaim(plan->traits);
+    if (today.state == Worth::Closed && then.AsOnDate >= Today() && !paysHeirs) worth.state = Worth::Closed;
     return worth;
 }

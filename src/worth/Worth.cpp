@@ -265,26 +265,33 @@ QString Worth::Joins()
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
 }
 
+// With the fund of that day: the claim of a pension that has vested may have paid only a part of it.
+static Worth::State StateOf(Row policy, const BenefitArgs& args)
+{
+    const QString status = policy.Text("PolicyStatus");
+    if (status == "S" || status == "C" || WasPaidInCash(policy, args)) return Worth::Closed;
+    const QDate ended = policy.Date("EndedOn");
+    return ended.isValid() && ended <= args.AsOnDate ? Worth::LeftToClaim : Worth::Open;
+}
+
 Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, PartsOf(policy)) {}
 
 Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(PolicyOn(asOn, policy, parts))
 {
     ExpectLoyalty(policy, expected);
-    isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
-    isLeftToClaim = policy.Date("EndedOn").isValid() && policy.Date("EndedOn") <= asOn;
     const QDate paidToday = args.FUP;
     const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
     if (args.Mode != "P" && (asOn < Today() || hasWaiver)) args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
-    if (!plan) return;
-    if (plan->traits.unitLinked && parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
-    MissingUnits missing = MissingUnits::Of(policy);
-    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today())
-        missing = GoBackTo(asOn, args, missing.fund, args.FUP < paidToday).value_or(missing);
-    const RateWatch charges;
-    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
-    fundLacksCharges = charges.lacks;
-    fundIsEstimated = charges.lacksFund;
-    isClosed |= WasPaidInCash(policy, args);
+    if (plan && plan->traits.unitLinked) {
+        if (parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
+        MissingUnits missing = MissingUnits::Of(policy);
+        if (args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing.fund, args.FUP < paidToday).value_or(missing);
+        const RateWatch charges;
+        unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
+        fundLacksCharges = charges.lacks;
+        fundIsEstimated = charges.lacksFund;
+    }
+    state = StateOf(policy, args);
     LeaveRestOfPrice(policy, args);
 }
 
@@ -427,8 +434,8 @@ bool Worth::IsPaidOut() const
     return paidOn.isValid() && paidOn < args.AsOnDate;
 }
 
-Figure Worth::Left(const Rule& rule) const { return isClosed || IsPaidOut() ? Money() : Ask(rule); }
-Figure Worth::InLife(const Rule& rule) const { return isLeftToClaim ? Money() : Left(rule); }
+Figure Worth::Left(const Rule& rule) const { return state == Closed || IsPaidOut() ? Money() : Ask(rule); }
+Figure Worth::InLife(const Rule& rule) const { return state == LeftToClaim ? Money() : Left(rule); }
 
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
@@ -456,7 +463,7 @@ Figure Worth::AccidentCover(Money benefit) const { return Covers(CalcAccidentCov
 // By a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest on the fund.
 Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money accidentBenefit) const
 {
-    if (isClosed || IsPaidOut()) return 0;
+    if (state == Closed || IsPaidOut()) return 0;
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
     const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);

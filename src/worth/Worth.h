@@ -97,8 +97,11 @@ public:
 
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
-    bool isClosed = false;           // It was surrendered or ended by a claim: nothing is left but what it paid before.
-    bool isLeftToClaim = false;      // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
+    enum State {
+        Open,
+        LeftToClaim,    // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
+        Closed,         // It was surrendered, or a claim has paid all: nothing is left but what it paid before.
+    } state = Open;
     bool fundLacksCharges;           // The tariff has no rates for some of them, so the units in `args` are too many.
     bool fundIsEstimated = false;    // Its price or some units were never entered.
 

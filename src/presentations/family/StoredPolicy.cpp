@@ -62,7 +62,7 @@ StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
     : PolicyOverTime(row, parts), key(row.Int("PolicyPropInternalNo")), policyNo(row.Text("PolicyNo")), holder(row.Text("HolderName")),
       jointHolder(row.Text("JointHolder")), planNo(row.Text("PlanNo")), planName(row.Text("PlanName")), nominee(WithoutNumber(row.Text("Nominee"))),
       taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text("BranchNo")), taxpayer(row.Text(row.Has("TaxBenefitTo") ? "TaxBenefitTo" : "Payer")),
-      ecs(row.Bit("ECS")), settled(today.isClosed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")),
+      ecs(row.Bit("ECS")), settled(today.state == Worth::Closed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")),
       loanTaken(row.Amount("LoanAmount"))
 {
     const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");

@@ -97,7 +97,7 @@ TEST_P(PreviousPoliciesInYears, AreWorthWhatTheyAreElsewhere)
                 // What has lapsed since the year began covers what it does today.
                 Worth covering = line.StoppedOn.isValid() && year == now ? Worth::Of(line.Key, Today()) : worth;
                 covering.args.Riders = line.Riders;
-                const bool isClaimedBefore = covering.isLeftToClaim && year == line.ShownTerm;    // It was due on a death long ago.
+                const bool isClaimedBefore = covering.state == Worth::LeftToClaim && year == line.ShownTerm;    // It was due on a death long ago.
                 if (const Figure cover = covering.RiskCover(); cover && !isClaimedBefore) {
                     EXPECT_NEAR(told.NormalRiskCover.ToDouble(), cover->ToDouble(), 2);
                 }
