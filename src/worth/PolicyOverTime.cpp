@@ -98,9 +98,10 @@ Worth PolicyOverTime::OnPayday(QDate day) const
 
 Worth PolicyOverTime::WithFund(BenefitArgs then) const
 {
-    const RateWatch charges;
     RunForLife(then);
     if (!plan) return Worth(then);
+    FundNotes notes = today.fund;
+    const RateWatch charges;
     if (IsAnnuity() && then.AsOnDate < plan->GetVestingDate(then)) then.NCO = 0;    // Nothing had been taken of its price yet.
     if (LastPricedDay(*plan, then) > Today()) {
         GrowFund(*plan, today.ForProjection(), AnnualReturn(), then);
@@ -110,11 +111,11 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
         const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
         const QDate day = LastPricedDay(*plan, then);
         const auto missing = plan->traits.unitLinked && day < Today() ? GoBackTo(day.addDays(-1), then, fundOfUnits, false) : std::nullopt;
-        CompleteFund(*plan, then, ownReturn, missing.value_or(MissingUnits()), firstPrice);
+        notes.isEstimated |= CompleteFund(*plan, then, ownReturn, missing.value_or(MissingUnits()), firstPrice).isEstimated;
         then.FUP = paidTo;
     }
-    Worth worth(then, charges.lacks || today.fundLacksCharges);
-    worth.fundIsEstimated = charges.lacksFund || today.fundIsEstimated;
+    notes.lacksCharges |= charges.lacks;
+    Worth worth(then, notes);
     const bool paysHeirs = dayOfDeath.isValid() && MaturesAfterClaim(plan->traits);
     if (today.state == Worth::Closed && then.AsOnDate >= Today() && !paysHeirs) worth.state = Worth::Closed;
     return worth;

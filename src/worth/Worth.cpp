@@ -286,10 +286,7 @@ Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(PolicyOn(
         if (parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
         MissingUnits missing = MissingUnits::Of(policy);
         if (args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing.fund, args.FUP < paidToday).value_or(missing);
-        const RateWatch charges;
-        unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
-        fundLacksCharges = charges.lacks;
-        fundIsEstimated = charges.lacksFund;
+        fund = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
     }
     state = StateOf(policy, args);
     LeaveRestOfPrice(policy, args);
@@ -305,8 +302,7 @@ static void CompleteByAge(BenefitArgs& args)
     if (needsRate && args.HolderBirthDate.isValid()) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
 }
 
-Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
-    : args(entered), plan(FindPlan(entered.PlanInternalNo)), fundLacksCharges(fundLacksCharges)
+Worth::Worth(const BenefitArgs& entered, FundNotes fund) : args(entered), plan(FindPlan(entered.PlanInternalNo)), fund(fund)
 {
     args.FUP = UnpaidFrom(args);
     if (plan && plan->IsAnnuity()) {    // An import brings none of these.
@@ -354,7 +350,7 @@ BenefitArgs Worth::ForProjection() const
 {
     BenefitArgs policy = args;
     if (runsForLife) policy.Term = 0;
-    if (!unitsAreKnown && !PriceIsUnknown(*plan, args)) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
+    if (!fund.hasUnits && !PriceIsUnknown(*plan, args)) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;
 }
 
@@ -413,7 +409,7 @@ Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
         }
         common = own;
     }
-    common->needsAge = !common->has_value() && fundLacksCharges;    // These go by the age, too.
+    common->needsAge = !common->has_value() && fund.lacksCharges;    // These go by the age, too.
     return *common;
 }
 
@@ -423,8 +419,8 @@ Figure Worth::Ask(const Rule& rule) const
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Ask(rule); });
     Figure value = Rated([&] { return rule(*this); });
     const bool hasValue = value.value_or(0) > 0;
-    if (fundLacksCharges && hasValue) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
-    value.isEstimate = fundIsEstimated && hasValue;
+    if (fund.lacksCharges && hasValue) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
+    value.isEstimate = fund.isEstimated && hasValue;
     return value;
 }
 
@@ -468,11 +464,11 @@ Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money ac
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
     const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);
     Figure cover = Rated([&] { return rule(*plan, covered); });
-    if (!(fundLacksCharges || fundIsEstimated) || !cover) return cover;
+    if (!(fund.lacksCharges || fund.isEstimated) || !cover) return cover;
     BenefitArgs almostEmpty = covered;
     almostEmpty.Units = std::min(args.Units, Money(1));
     const bool restsOnFund = rule(*plan, almostEmpty) != *cover;
-    if (fundLacksCharges && restsOnFund) return {};
+    if (fund.lacksCharges && restsOnFund) return {};
     cover.isEstimate = restsOnFund;
     return cover;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "ledger/TermsHeld.h"
 #include "plans/Plan.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/RecordSet.h"
 
 // An amount that a plan's rules give. There is none where it rests on rates that the tariff doesn't have; every place then says "n/a".
@@ -67,7 +68,7 @@ public:
 
     Worth(Row policy, QDate asOn);
     Worth(Row policy, QDate asOn, const PolicyParts& parts);
-    explicit Worth(const plans::BenefitArgs& entered, bool fundLacksCharges = false);
+    explicit Worth(const plans::BenefitArgs& entered, plans::FundNotes fund = {});
     // What is told of a stored policy. On a day ahead, a fund whose premiums are kept up goes on: without them, it would be paid out before.
     static Worth Of(Row policy, QDate asOn);
     static Worth Of(int policy, QDate asOn);    // By its key. An unknown one is worth nothing.
@@ -102,8 +103,7 @@ public:
         LeftToClaim,    // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
         Closed,         // It was surrendered, or a claim has paid all: nothing is left but what it paid before.
     } state = Open;
-    bool fundLacksCharges;           // The tariff has no rates for some of them, so the units in `args` are too many.
-    bool fundIsEstimated = false;    // Its price or some units were never entered.
+    plans::FundNotes fund;
 
 private:
     plans::BenefitArgs Saving() const;
@@ -121,5 +121,4 @@ private:
 
     plans::Assumptions expected;    // the loyalty addition at its maturity
     bool runsForLife = false;       // It has no term of its own.
-    bool unitsAreKnown = true;      // Or they were worked out from the premiums.
 };

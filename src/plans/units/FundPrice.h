@@ -51,10 +51,16 @@ Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly);
 // insurer holds it, and the plan's rules add the growth.
 QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args);
 
+// What is unsure about the value of a fund.
+struct FundNotes {
+    bool hasUnits = true;         // Or nobody has entered any, and they were worked out from the premiums.
+    bool lacksCharges = false;    // The tariff has no rates for some of them, so the units are too many.
+    bool isEstimated = false;     // Its price or some units were never entered.
+};
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
 // the plan proposes, and what the premiums paid have come to by the return that is expected of it. See ExpectedReturn.
-// Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {}, Money firstPrice = {});
+// Where some are known, only the missing ones are worked out.
+FundNotes CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {}, Money firstPrice = {});
 
 // Once the premiums of some plans stop, the insurer discontinues the policy and pays its fund out, which is the policy's maturity. In the first years
 // it holds the fund until these are over. The day of that by the first unpaid premium; none if the policy matures before.

@@ -232,15 +232,16 @@ QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args)
     return vesting.isValid() ? std::min(last, vesting) : last;
 }
 
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing, Money firstPrice)
+FundNotes CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing, Money firstPrice)
 {
-    if (!plan.traits.unitLinked) return true;
+    if (!plan.traits.unitLinked) return {};
     if (const QDate last = LastPricedDay(plan, args); last < args.AsOnDate) {
         const QDate day = std::exchange(args.AsOnDate, last);
-        const bool isKnown = CompleteFund(plan, args, ownReturn, missing, firstPrice);
+        const FundNotes notes = CompleteFund(plan, args, ownReturn, missing, firstPrice);
         args.AsOnDate = day;
-        return isKnown;
+        return notes;
     }
+    const RateWatch charges;
     if (!args.FundInternalNo) args.FundInternalNo = missing.fund ? missing.fund : plan.GetDefaultFund();
     // Without units the account is worked out from its beginning, by the return on which it will go on.
     const Money yearly = ExpectedReturn(plan, args, ownReturn, args.Units == 0 ? firstPrice : Money());
@@ -256,23 +257,22 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     // Nobody knows what has become of an old price since.
     const QDate day = std::min(args.AsOnDate, Today()), priced = PricedLast(plan, args.FundInternalNo, day);
     const bool isPriced = priced.isValid() && priced.addMonths(3) >= day;
-    if (!isPriced || !isKnown || knownFrom > args.DOC || missing.premiums > 0 || ofTopUps > 0) RateWatch::MissFund();
-    if (isKnown && knownFrom <= args.DOC) return true;
+    const bool isEstimated = !isPriced || !isKnown || knownFrom > args.DOC || missing.premiums > 0 || ofTopUps > 0;
     BenefitArgs begun = args;
     begun.Units = 0;
     begun.NAV = plan.GetNAV(args.FundInternalNo);
     if (!isKnown) {
         if (!missing.topUps.empty()) args.TopUps = TopUpsByMonth(plan, args, missing.topUps);
         GrowFund(plan, begun, yearly, args);
-        return false;
+    } else if (knownFrom > args.DOC) {
+        BenefitArgs before = begun;
+        before.FUP = knownFrom;
+        before.AsOnDate = knownFrom.addDays(-1);
+        GrowFund(plan, begun, yearly, before);
+        const Money price = plan.PriceOn(begun, {yearly, args.DOC, args.AsOnDate, {}, {}, true});
+        args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
     }
-    BenefitArgs before = begun;
-    before.FUP = knownFrom;
-    before.AsOnDate = knownFrom.addDays(-1);
-    GrowFund(plan, begun, yearly, before);
-    const Money price = plan.PriceOn(begun, {yearly, args.DOC, args.AsOnDate, {}, {}, true});
-    args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
-    return true;
+    return {isKnown, charges.lacks, isEstimated};
 }
 
 QDate FundPaidOn(const TDMPlan& plan, const TPolicyDetail& policy)
