@@ -413,14 +413,22 @@ Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
     return *common;
 }
 
+// What a figure is told by. Where the fund is unsure, the policy is valued once more with hardly any: what it would bring all the same, such as a sum
+// assured or a guarantee, is sure.
 Figure Worth::Ask(const Rule& rule) const
 {
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Ask(rule); });
+    std::optional<Money> withoutFund;
+    if (fund.lacksCharges || fund.isEstimated) {    // First, since a rule may also write its working, which must be that of the whole fund.
+        Worth almostEmpty = *this;
+        almostEmpty.args.Units = std::min(args.Units, Money(1));
+        withoutFund = rule(almostEmpty);
+    }
     Figure value = Rated([&] { return rule(*this); });
-    const bool hasValue = value.value_or(0) > 0;
-    if (fund.lacksCharges && hasValue) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
-    value.isEstimate = fund.isEstimated && hasValue;
+    const bool restsOnFund = withoutFund && value.value_or(0) > 0 && *value != *withoutFund;
+    if (restsOnFund && fund.lacksCharges) return {};    // The fund is too large.
+    value.isEstimate = restsOnFund;
     return value;
 }
 
@@ -453,24 +461,14 @@ Figure Worth::PaidUpValue() const
     });
 }
 
-Figure Worth::RiskCover() const { return Covers(CalcCoverInAll, {}); }
-Figure Worth::AccidentCover(Money benefit) const { return Covers(CalcAccidentCoverInAll, benefit); }
-
-// By a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest on the fund.
-Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money accidentBenefit) const
+Figure Worth::RiskCover() const
 {
-    if (state == Closed || IsPaidOut()) return 0;
-    if (!plan || PriceIsUnknown(*plan, args)) return {};
-    if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
-    const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);
-    Figure cover = Rated([&] { return rule(*plan, covered); });
-    if (!(fund.lacksCharges || fund.isEstimated) || !cover) return cover;
-    BenefitArgs almostEmpty = covered;
-    almostEmpty.Units = std::min(args.Units, Money(1));
-    const bool restsOnFund = rule(*plan, almostEmpty) != *cover;
-    if (fund.lacksCharges && restsOnFund) return {};
-    cover.isEstimate = restsOnFund;
-    return cover;
+    return Left([](const Worth& w) { return CalcCoverInAll(*w.plan, WithAccidentCover(*w.plan, w.args, {})); });
+}
+
+Figure Worth::AccidentCover(Money benefit) const
+{
+    return Left([&](const Worth& w) { return CalcAccidentCoverInAll(*w.plan, WithAccidentCover(*w.plan, w.args, benefit)); });
 }
 
 Figure Worth::Payout() const
@@ -478,17 +476,22 @@ Figure Worth::Payout() const
     if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::Payout);
     if (const QDate paidOn = FundPaidOn(*plan, args); paidOn.isValid() && paidOn == args.AsOnDate)
-        return Ask([&](const Worth&) { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
-    BenefitArgs paid = Paying();
-    if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });
+        return Ask([](const Worth& w) { return RoundAmount(w.plan->CalcSurrenderValue(w.Saving())); });
+    if (!plan->IsAnnuity() || VestsInCash(*plan, Paying())) return Ask([](const Worth& w) { return w.plan->CalcMaturityValue(w.Paying()); });
     if (args.AsOnDate == plan->GetVestingDate(args)) {
-        if (paid.NCO == 0) paid.NCO = args.SumAssured;    // the purchase price, where it is on record
-        Figure instalment = args.Annuity > 0 ? args.Annuity : Ask([&](const Worth&) { return plan->CalcAnnuityWithWorking(paid); });
+        Figure instalment = args.Annuity > 0 ? args.Annuity : Ask([](const Worth& w) {
+            BenefitArgs paid = w.Paying();
+            if (paid.NCO == 0) paid.NCO = paid.SumAssured;    // the purchase price, where it is on record
+            return w.plan->CalcAnnuityWithWorking(paid);
+        });
         instalment.isPension = instalment.value_or(0) > 0;
         return instalment;
     }
-    const bool isLast = plan->traits.payingYears && args.AsOnDate == args.DOC.addYears(args.Term);
-    return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*plan, paid) : Money()); });
+    return Ask([](const Worth& w) {
+        const BenefitArgs paid = w.Paying();
+        const bool isLast = w.plan->traits.payingYears && paid.AsOnDate == paid.DOC.addYears(paid.Term);
+        return w.plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*w.plan, paid) : Money());
+    });
 }
 
 // The insurer lends on what a policy could be surrendered for; a few pensions are lent on their purchase price.

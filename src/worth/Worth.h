@@ -115,7 +115,6 @@ private:
     Figure Left(const Rule& rule) const;      // 0 for a closed policy
     Figure InLife(const Rule& rule) const;    // nor after a death
     bool IsPaidOut() const;                   // Its premiums have stopped, and the insurer has paid out its fund.
-    Figure Covers(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), Money accidentBenefit) const;
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 

@@ -580,6 +580,22 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsAnEstimateWithoutAPriceOfThatTim
     }
 }
 
+// Plan 803 pays back at least the premiums with 3 % a year, whatever its fund holds. The last price is from five months before.
+TEST_P(StoredWorth, OfAFundIsNoEstimateWhereMoreIsGuaranteed)
+{
+    const int policy =
+        Policy("Y", D("3.6.2014"), 10, 12'000, D("3.6.2024"), {{"PlanInternalNo", 803}, {"Term", 10}, {"CashOption", true}, {"FundInternalNo", 2}});
+    BuyUnits(policy, "3.6.2014");
+    for (const auto& [price, isEstimate] : {std::pair{5, false}, {60, true}}) {
+        db->Run("delete from InsurancePlanNAV");
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 803}, {"FundInternalNo", 2}, {"Date", D("1.1.2024")}, {"NAV", price}});
+        plans::ForgetTariff();
+        const Figure payout = PaidOn(policy, D("3.6.2024"));
+        EXPECT_GT(payout.value_or(0), 1'40'000);
+        EXPECT_EQ(payout.isEstimate, isEstimate) << price;
+    }
+}
+
 // Its price had fallen in the three months before the death, and has more than doubled since. That counts also where little growth is expected.
 TEST_P(StoredWorth, OfAFundThatGoesOnForTheHeirsGrowsAsItHasUpToNow)
 {
