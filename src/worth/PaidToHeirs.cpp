@@ -8,6 +8,7 @@
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/system/Today.h"
+#include "worth/PolicyOverTime.h"
 
 using namespace plans;
 
@@ -78,7 +79,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     if (!plan || !(plan->IsAnnuity() || MaturesAfterClaim(plan->traits))) return {};
     const QDate claimed = DeathClaimedOn(policy), died = DayOfDeath(policy);
     if (!claimed.isValid() || HaveBothDied(policy)) return {};
-    Worth then(policy, died);
+    Worth then = Worth::Of(policy, died);
     ExpectLoyalty(policy, then.args);
     if (WasPaidInCash(policy, then.args)) return {};
     const RateWatch rates;
@@ -111,7 +112,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
 
 Figure PaidOn(Row policy, QDate date)
 {
-    if (policy.Text("PolicyStatus") != "C" || date <= DeathClaimedOn(policy)) return Worth::OnPayday(policy, date).Payout();
+    if (policy.Text("PolicyStatus") != "C" || date <= DeathClaimedOn(policy)) return PolicyOverTime(policy).On(date).Payout();
     for (const HeirsPayment& payment : PaidToHeirs(policy))
         if (payment.date == date) return payment.amount;
     return Money();

@@ -27,9 +27,10 @@ std::optional<MissingUnits> GoBackTo(QDate day, BenefitArgs& args, int fundOfUni
 }
 
 PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
-    : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
-      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), maturesOn(policy.Date("MaturesOn")), fundEndsOn(policy.Date("FundEndsOn")),
-      ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")), fundOfUnits(policy.Int("FundOfUnits"))
+    : status(policy.Text("PolicyStatus")), today(Worth::Of(policy, Today(), parts)), plan(today.plan), terms(parts.terms),
+      args(today.ForProjection()), unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), maturesOn(policy.Date("MaturesOn")),
+      fundEndsOn(policy.Date("FundEndsOn")), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")),
+      fundOfUnits(policy.Int("FundOfUnits"))
 {
     if (terms.HaveChanged()) {
         if (!HasStopped()) {
@@ -43,7 +44,6 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
     if (plan) fundReturn = ExpectedReturn(*plan, args, {}, firstPrice);
-    if (dayOfDeath.isValid() && status != "C") today = Worth(policy, dayOfDeath, parts);    // Left to claim, it stands as it did on that day.
 }
 
 int PolicyOverTime::Years() const
@@ -68,10 +68,10 @@ bool PolicyOverTime::GetsPension() const { return IsAnnuity() && (HeldPension() 
 std::optional<Worth> PolicyOverTime::HeldPension() const
 {
     if (!fundEndsOn.isValid() || maturesOn.isValid()) return {};
-    return On(TDMPlan::AddModeMonths(args.AnnuityMode, fundEndsOn));
+    return WithPremiumsTo(TDMPlan::AddModeMonths(args.AnnuityMode, fundEndsOn));
 }
 
-Worth PolicyOverTime::On(QDate day) const
+Worth PolicyOverTime::WithPremiumsTo(QDate day) const
 {
     BenefitArgs then = args;
     then.AsOnDate = day;
@@ -86,14 +86,13 @@ Worth PolicyOverTime::On(QDate day) const
     return WithFund(then);
 }
 
-Worth PolicyOverTime::OnPayday(QDate day) const
+// Once the fund of a pension has bought the annuity early, that is paid on, and nothing matures any more.
+Worth PolicyOverTime::On(QDate day) const
 {
-    Worth then = On(day);
-    const std::optional<Worth> held = HeldPension();
-    if (!held || (day < held->args.AsOnDate && !then.HasMatured())) return then;
-    then = *held;
-    then.args.AsOnDate = std::max(day, held->args.AsOnDate);
-    return then;
+    std::optional<Worth> held = HeldPension();
+    if (!held || day < std::min(held->args.AsOnDate, args.DOC.addYears(args.Term))) return WithPremiumsTo(day);
+    held->args.AsOnDate = std::max(day, held->args.AsOnDate);
+    return *held;
 }
 
 Worth PolicyOverTime::WithFund(BenefitArgs then) const

@@ -12,6 +12,7 @@ std::optional<plans::MissingUnits> GoBackTo(QDate day, plans::BenefitArgs& args,
 // way. It is read once; only what a fund was on a past day asks the database again.
 struct PolicyOverTime {
     PolicyOverTime(Row policy, const PolicyParts& parts);    // the row that Worth takes
+    explicit PolicyOverTime(Row policy) : PolicyOverTime(policy, ReadParts(policy)) {}
 
     QString status;
     Worth today;
@@ -46,8 +47,9 @@ struct PolicyOverTime {
 
     // On another day. Premiums that are kept up count as paid up to then.
     Worth On(QDate day) const;
-    // On a day on which it pays: what it pays then may have been fixed before.
-    Worth OnPayday(QDate day) const;
     // The policy on these terms with the fund that it has by their day.
     Worth WithFund(plans::BenefitArgs then) const;
+
+private:
+    Worth WithPremiumsTo(QDate day) const;
 };

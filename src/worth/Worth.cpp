@@ -110,19 +110,6 @@ QHash<int, std::vector<THolderDetail>> MembersOf(const QVariantList& policies)
                                                             .Name = row.Text("Name")});
     return members;
 }
-
-// Each is read only if the policy has some.
-PolicyParts PartsOf(Row policy)
-{
-    const int key = policy.Int("PolicyPropInternalNo");
-    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
-    PolicyParts parts;
-    if (policy.Has("Periods")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
-    if (policy.Has("Riders")) parts.riders = ledger::ReadRiders(Db(), {key}).value(key);
-    if (plan && plan->traits.switches.FMultiMember) parts.members = MembersOf({key}).value(key);
-    return parts;
-}
-
 }
 
 std::shared_ptr<RecordSet> ReadForWorth(const QString& condition, const Values& values)
@@ -180,6 +167,18 @@ QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
     QHash<int, PolicyParts> parts;
     for (const QVariant& policy : policies)
         parts[policy.toInt()] = {terms.value(policy.toInt()), riders.value(policy.toInt()), members.value(policy.toInt())};
+    return parts;
+}
+
+// Each is read only if the policy has some.
+PolicyParts ReadParts(Row policy)
+{
+    const int key = policy.Int("PolicyPropInternalNo");
+    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
+    PolicyParts parts;
+    if (policy.Has("Periods")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
+    if (policy.Has("Riders")) parts.riders = ledger::ReadRiders(Db(), {key}).value(key);
+    if (plan && plan->traits.switches.FMultiMember) parts.members = MembersOf({key}).value(key);
     return parts;
 }
 
@@ -274,8 +273,6 @@ static Worth::State StateOf(Row policy, const BenefitArgs& args)
     return ended.isValid() && ended <= args.AsOnDate ? Worth::LeftToClaim : Worth::Open;
 }
 
-Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, PartsOf(policy)) {}
-
 Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(PolicyOn(asOn, policy, parts))
 {
     ExpectLoyalty(policy, expected);
@@ -314,27 +311,21 @@ Worth::Worth(const BenefitArgs& entered, FundNotes fund) : args(entered), plan(F
     CompleteByAge(args);
 }
 
-Worth Worth::Of(Row policy, QDate asOn)
+Worth Worth::Of(Row policy, QDate asOn, const PolicyParts& parts)
 {
     if (const QDate ended = policy.Date("EndedOn"); ended.isValid() && ended < asOn)
-        return Worth(policy, ended);    // So it stands until it is claimed.
+        return Worth(policy, ended, parts);    // So it stands until it is claimed.
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
-    return asOn > Today() && plan && plan->traits.unitLinked ? OnPayday(policy, asOn) : Worth(policy, asOn);
+    return asOn > Today() && plan && plan->traits.unitLinked ? PolicyOverTime(policy, parts).On(asOn) : Worth(policy, asOn, parts);
 }
+
+Worth Worth::Of(Row policy, QDate asOn) { return Of(policy, asOn, ReadParts(policy)); }
 
 Worth Worth::Of(int policy, QDate asOn)
 {
     const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
     return stored->Count() ? Of(stored->At(0), asOn) : Worth(BenefitArgs());
 }
-
-Worth Worth::OnPayday(int policy, QDate date)
-{
-    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
-    return stored->Count() ? OnPayday(stored->At(0), date) : Worth(BenefitArgs());
-}
-
-Worth Worth::OnPayday(Row policy, QDate date) { return PolicyOverTime(policy, PartsOf(policy)).OnPayday(date); }
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {

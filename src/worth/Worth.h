@@ -41,6 +41,7 @@ struct PolicyParts {
     std::vector<plans::THolderDetail> members;
 };
 QHash<int, PolicyParts> ReadParts(const QVariantList& policies);    // by their keys
+PolicyParts ReadParts(Row policy);
 // All that the engine asks about a stored policy, as it is in force on a day. The fund is that of today.
 plans::BenefitArgs PolicyOn(QDate day, Row policy, const PolicyParts& parts);
 // A policy without a term runs to the age of 100. An annuity without one has begun.
@@ -66,15 +67,12 @@ public:
     static QString Columns();
     static QString Joins();
 
-    Worth(Row policy, QDate asOn);
-    Worth(Row policy, QDate asOn, const PolicyParts& parts);
-    explicit Worth(const plans::BenefitArgs& entered, plans::FundNotes fund = {});
-    // What is told of a stored policy. On a day ahead, a fund whose premiums are kept up goes on: without them, it would be paid out before.
+    // Of a stored policy as it is paid now; after a death, as it stood then. On a day ahead, a fund whose premiums are kept up goes on: without them,
+    // it would be paid out before. PolicyOverTime tells what comes of any policy if its premiums are kept up.
     static Worth Of(Row policy, QDate asOn);
-    static Worth Of(int policy, QDate asOn);    // By its key. An unknown one is worth nothing.
-    // On a day on which the policy pays. Premiums that are kept up count as paid up to then, and a fund has grown.
-    static Worth OnPayday(Row policy, QDate date);
-    static Worth OnPayday(int policy, QDate date);
+    static Worth Of(Row policy, QDate asOn, const PolicyParts& parts);
+    static Worth Of(int policy, QDate asOn);                                          // By its key. An unknown one is worth nothing.
+    explicit Worth(const plans::BenefitArgs& entered, plans::FundNotes fund = {});    // Of one that somebody types.
 
     bool HasMatured() const;
     bool IsOver() const;    // It has matured, and the plan doesn't go on covering the life for a value.
@@ -106,6 +104,7 @@ public:
     plans::FundNotes fund;
 
 private:
+    Worth(Row policy, QDate asOn, const PolicyParts& parts);
     plans::BenefitArgs Saving() const;
     plans::BenefitArgs Paying() const;      // as the payouts go by it
     Money AtMostLeft(Money value) const;    // the value, or what the policy still pays in life, if that is less

@@ -89,7 +89,7 @@ QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(n
 Figure StoredPolicy::PaysOn(QDate day) const
 {
     const auto paid = benefitsPaid.find(day);
-    return paid == benefitsPaid.end() ? OnPayday(day).Payout() : paid->second;
+    return paid == benefitsPaid.end() ? On(day).Payout() : paid->second;
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
