@@ -63,7 +63,7 @@ bool HasEnded(const PolicyOverTime& policy)
 {
     const bool vestedInCash = policy.IsAnnuity() && Today() > policy.Matures() && !policy.GetsPension();
     if (policy.IsOver() || vestedInCash) return true;
-    if (!policy.HasStopped() || policy.FindLockedFund() || policy.HeldPension()) return false;
+    if (!policy.HasStopped() || policy.fundEndsOn.isValid()) return false;
     const plans::BenefitArgs& today = policy.today.args;
     return policy.plan->CalcPaidUpValue(today) <= 0 && CalcCoverInAll(*policy.plan, today) <= 0;
 }

@@ -197,7 +197,7 @@ private:
         if (rates.lacks) row.TotalLoanAvailable = row.SurrenderValue = held = 0;    // A part of them would mislead.
         if (isLastDay) row.SurrenderValue = held = 0;
         // Once one of a couple has died, the other one claims the policy, and can neither surrender it nor borrow on it.
-        if (line.Stored && line.Stored->today.isLeftToClaim) row.TotalLoanAvailable = row.SurrenderValue = held = 0;
+        if (line.Stored && line.Stored->today.state == Worth::LeftToClaim) row.TotalLoanAvailable = row.SurrenderValue = held = 0;
         if (yearEnd > Today()) row.TotalLoanAvailable = std::max(Money(), row.TotalLoanAvailable - line.LoanTaken);
         row.LacksValues = rates.lacks && !isLastDay;
         rates.lacks = rates.lacksAddition = false;    // What the line pays doesn't rest on these.

@@ -13,7 +13,6 @@ RateWatch::~RateWatch()
     watching = outer;
     if (lacks) Miss();
     if (lacksAddition) MissAddition();
-    if (lacksFund) MissFund();
 }
 
 void RateWatch::Miss()
@@ -24,11 +23,6 @@ void RateWatch::Miss()
 void RateWatch::MissAddition()
 {
     if (watching) watching->lacksAddition = true;
-}
-
-void RateWatch::MissFund()
-{
-    if (watching) watching->lacksFund = true;
 }
 
 }

@@ -18,9 +18,8 @@ public:
     // No rates of a final bonus or loyalty addition are loaded, of the bonus of a past year, or of what the bonus is worth today: the rest of the
     // figure holds without it.
     static void MissAddition();
-    static void MissFund();    // A fund's price or some units of it were never entered, so they are estimated.
 
-    bool lacks = false, lacksAddition = false, lacksFund = false;
+    bool lacks = false, lacksAddition = false;
 
 private:
     RateWatch* outer;

@@ -8,6 +8,7 @@
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
 #include "platform/system/Today.h"
+#include "worth/PolicyOverTime.h"
 
 using namespace plans;
 
@@ -78,7 +79,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
     if (!plan || !(plan->IsAnnuity() || MaturesAfterClaim(plan->traits))) return {};
     const QDate claimed = DeathClaimedOn(policy), died = DayOfDeath(policy);
     if (!claimed.isValid() || HaveBothDied(policy)) return {};
-    Worth then(policy, died);
+    Worth then = Worth::Of(policy, died);
     ExpectLoyalty(policy, then.args);
     if (WasPaidInCash(policy, then.args)) return {};
     const RateWatch rates;
@@ -95,14 +96,14 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
         flows[0].Amount = RoundAmount(Money::MulDiv(flows[0].Amount, atEnd, atDeath));
     }
     const bool isOnPaper = plan->IsAnnuity() && then.args.Annuity > 0;    // It doesn't rest on the fund that has bought it.
-    const bool isUnknown = rates.lacks || (!isOnPaper && (then.fundLacksCharges || (then.args.Units > 0 && then.args.NAV == 0)));
+    const bool isUnknown = rates.lacks || (!isOnPaper && (then.fund.lacksCharges || (then.args.Units > 0 && then.args.NAV == 0)));
     std::vector<HeirsPayment> payments;
     for (const Flow& flow : flows) {
         if (flow.Date <= claimed) continue;
         const bool restsOnRates = plan->IsAnnuity() || &flow == &flows.back();    // An income is a share of the sum assured.
         Figure amount = restsOnRates && isUnknown ? Figure() : Figure(flow.Amount);
         amount.isTooLow = restsOnRates && rates.lacksAddition;
-        amount.isEstimate = restsOnRates && !isOnPaper && then.fundIsEstimated && amount;
+        amount.isEstimate = restsOnRates && !isOnPaper && then.fund.isEstimated && amount;
         const bool isPrice = &flow == &flows.back() && plan->IsAnnuity() && PaysPriceOfCouple(*plan, then.args.AnnuityOptionInternalNo);
         if (amount.value_or(1) > 0) payments.push_back({flow.Date, amount, isPrice});
     }
@@ -111,7 +112,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
 
 Figure PaidOn(Row policy, QDate date)
 {
-    if (policy.Text("PolicyStatus") != "C" || date <= DeathClaimedOn(policy)) return Worth::OnPayday(policy, date).Payout();
+    if (policy.Text("PolicyStatus") != "C" || date <= DeathClaimedOn(policy)) return PolicyOverTime(policy).On(date).Payout();
     for (const HeirsPayment& payment : PaidToHeirs(policy))
         if (payment.date == date) return payment.amount;
     return Money();

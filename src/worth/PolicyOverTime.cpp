@@ -27,8 +27,9 @@ std::optional<MissingUnits> GoBackTo(QDate day, BenefitArgs& args, int fundOfUni
 }
 
 PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
-    : status(policy.Text("PolicyStatus")), today(policy, Today(), parts), plan(today.plan), terms(parts.terms), args(today.ForProjection()),
-      unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")),
+    : status(policy.Text("PolicyStatus")), today(Worth::Of(policy, Today(), parts)), plan(today.plan), terms(parts.terms),
+      args(today.ForProjection()), unpaid(policy.Date("FUP")), dayOfDeath(DayOfDeath(policy)), maturesOn(policy.Date("MaturesOn")),
+      fundEndsOn(policy.Date("FundEndsOn")), ownReturn(policy.Amount("AnnualReturn")), firstPrice(policy.Amount("FirstNAV")),
       fundOfUnits(policy.Int("FundOfUnits"))
 {
     if (terms.HaveChanged()) {
@@ -43,7 +44,6 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     args.FUP = UnpaidFrom(args);
     ExpectLoyalty(policy, args);
     if (plan) fundReturn = ExpectedReturn(*plan, args, {}, firstPrice);
-    if (dayOfDeath.isValid() && status != "C") today = Worth(policy, dayOfDeath, parts);    // Left to claim, it stands as it did on that day.
 }
 
 int PolicyOverTime::Years() const
@@ -52,17 +52,11 @@ int PolicyOverTime::Years() const
     return 100 - (plan ? plan->GetAge(args.HolderBirthDate, args.DOC) : GetAgeOnDate(false, args.HolderBirthDate, args.DOC));
 }
 
-std::optional<LockedFund> PolicyOverTime::FindLockedFund() const { return plan ? plans::FindLockedFund(*plan, args, status) : std::nullopt; }
+QDate PolicyOverTime::Matures() const { return maturesOn.isValid() ? maturesOn : args.DOC.addYears(Years()); }
 
-QDate PolicyOverTime::Matures() const
-{
-    const std::optional<LockedFund> locked = FindLockedFund();
-    return locked ? locked->paidOn : args.DOC.addYears(Years());
-}
+QDate PolicyOverTime::CoverEnds() const { return Matures().addYears(plan && !IsPaidOutEarly() ? plan->GetExtendedCoverYears(args) : 0); }
 
-QDate PolicyOverTime::CoverEnds() const { return Matures().addYears(plan && !FindLockedFund() ? plan->GetExtendedCoverYears(args) : 0); }
-
-bool PolicyOverTime::IsOver() const { return (!IsAnnuity() || FindLockedFund()) && Today() > CoverEnds(); }
+bool PolicyOverTime::IsOver() const { return (!IsAnnuity() || IsPaidOutEarly()) && Today() > CoverEnds(); }
 
 bool PolicyOverTime::GoesOnAfter(Money paidAtMaturity) const
 {
@@ -73,41 +67,40 @@ bool PolicyOverTime::GetsPension() const { return IsAnnuity() && (HeldPension() 
 
 std::optional<Worth> PolicyOverTime::HeldPension() const
 {
-    if (!plan || !HasStopped()) return {};
-    std::optional<Worth> then;
-    const auto held = FindHeldPension(*plan, args, [&](QDate day) { return then.emplace(On(day)).args; });
-    if (!held) return {};
-    then->args = *held;
-    return then;
+    if (!fundEndsOn.isValid() || maturesOn.isValid()) return {};
+    return WithPremiumsTo(TDMPlan::AddModeMonths(args.AnnuityMode, fundEndsOn));
 }
 
-Worth PolicyOverTime::On(QDate day) const
+Worth PolicyOverTime::WithPremiumsTo(QDate day) const
 {
     BenefitArgs then = args;
     then.AsOnDate = day;
     terms.Put(then, day, status);
     BenefitArgs paying = then;    // Nobody pays premiums after a death.
     if (dayOfDeath.isValid()) paying.AsOnDate = std::min(day, dayOfDeath);
-    const std::optional<LockedFund> locked = FindLockedFund();    // Some plans cover the life up to the day on which they pay the fund.
-    if (!HadStoppedPaying(paying, status) && !(locked && locked->since <= day)) then.FUP = day;
+    BenefitArgs end = args;
+    end.AsOnDate = fundEndsOn;
+    // Some plans cover the life until they pay the fund. The insurer holds that from the last day on which it follows its price.
+    const bool isHeld = IsPaidOutEarly() && LastPricedDay(*plan, end) <= day;
+    if (!HadStoppedPaying(paying, status) && !isHeld) then.FUP = day;
     return WithFund(then);
 }
 
-Worth PolicyOverTime::OnPayday(QDate day) const
+// Once the fund of a pension has bought the annuity early, that is paid on, and nothing matures any more.
+Worth PolicyOverTime::On(QDate day) const
 {
-    Worth then = On(day);
-    const std::optional<Worth> held = HeldPension();
-    if (!held || (day < held->args.AsOnDate && !then.HasMatured())) return then;
-    then = *held;
-    then.args.AsOnDate = std::max(day, held->args.AsOnDate);
-    return then;
+    std::optional<Worth> held = HeldPension();
+    if (!held || day < std::min(held->args.AsOnDate, args.DOC.addYears(args.Term))) return WithPremiumsTo(day);
+    held->args.AsOnDate = std::max(day, held->args.AsOnDate);
+    return *held;
 }
 
 Worth PolicyOverTime::WithFund(BenefitArgs then) const
 {
-    const RateWatch charges;
     RunForLife(then);
     if (!plan) return Worth(then);
+    FundNotes notes = today.fund;
+    const RateWatch charges;
     if (IsAnnuity() && then.AsOnDate < plan->GetVestingDate(then)) then.NCO = 0;    // Nothing had been taken of its price yet.
     if (LastPricedDay(*plan, then) > Today()) {
         GrowFund(*plan, today.ForProjection(), AnnualReturn(), then);
@@ -117,11 +110,12 @@ Worth PolicyOverTime::WithFund(BenefitArgs then) const
         const QDate paidTo = std::exchange(then.FUP, std::min(std::max(then.FUP, then.AsOnDate.addDays(1)), args.FUP));
         const QDate day = LastPricedDay(*plan, then);
         const auto missing = plan->traits.unitLinked && day < Today() ? GoBackTo(day.addDays(-1), then, fundOfUnits, false) : std::nullopt;
-        CompleteFund(*plan, then, ownReturn, missing.value_or(MissingUnits()), firstPrice);
+        notes.isEstimated |= CompleteFund(*plan, then, ownReturn, missing.value_or(MissingUnits()), firstPrice).isEstimated;
         then.FUP = paidTo;
     }
-    Worth worth(then, charges.lacks || today.fundLacksCharges);
-    worth.fundIsEstimated = charges.lacksFund || today.fundIsEstimated;
-    worth.isClosed = today.isClosed && then.AsOnDate >= Today() && !(dayOfDeath.isValid() && MaturesAfterClaim(plan->traits));
+    notes.lacksCharges |= charges.lacks;
+    Worth worth(then, notes);
+    const bool paysHeirs = dayOfDeath.isValid() && MaturesAfterClaim(plan->traits);
+    if (today.state == Worth::Closed && then.AsOnDate >= Today() && !paysHeirs) worth.state = Worth::Closed;
     return worth;
 }

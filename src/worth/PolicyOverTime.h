@@ -12,6 +12,7 @@ std::optional<plans::MissingUnits> GoBackTo(QDate day, plans::BenefitArgs& args,
 // way. It is read once; only what a fund was on a past day asks the database again.
 struct PolicyOverTime {
     PolicyOverTime(Row policy, const PolicyParts& parts);    // the row that Worth takes
+    explicit PolicyOverTime(Row policy) : PolicyOverTime(policy, ReadParts(policy)) {}
 
     QString status;
     Worth today;
@@ -19,8 +20,11 @@ struct PolicyOverTime {
     ledger::TermsHeld terms;
     // On the terms of its first unpaid premium, with the loyalty addition that is expected. Without units if they aren't known.
     plans::BenefitArgs args;
-    QDate unpaid;          // the first premium due; none once all are paid
-    QDate dayOfDeath;      // of the one whose death has closed it
+    QDate unpaid;        // the first premium due; none once all are paid
+    QDate dayOfDeath;    // of the one whose death has closed it
+    // As the ledger keeps them. A policy for life has neither. Once its premiums stop, a fund may end early: most often it is paid out, and that is
+    // the maturity. That of a pension may buy the annuity on that day instead, and nothing matures.
+    QDate maturesOn, fundEndsOn;
     Money ownReturn{};     // the policy's own assumption of its fund's return in percent
     Money fundReturn{};    // that for the fund
     Money firstPrice{};    // of its fund, on the day on which the policy began
@@ -36,16 +40,16 @@ struct PolicyOverTime {
     bool CoversAfterMaturity() const { return !IsAnnuity() && CoverEnds() > Matures(); }
     bool IsOver() const;                             // Neither money nor cover will come of it, whether that was claimed or not.
     bool GoesOnAfter(Money paidAtMaturity) const;    // That was a part of a pension's price, or the cover goes on.
-    std::optional<plans::LockedFund> FindLockedFund() const;
+    bool IsPaidOutEarly() const { return fundEndsOn.isValid() && maturesOn == fundEndsOn; }
     bool GetsPension() const;    // None if it vests in cash.
-    // Once premiums stop, the insurer holds the fund of some pensions for a few years: the policy on the day on which the annuity that it buys
-    // begins.
+    // The policy on the day of the first instalment, if its fund buys the annuity early.
     std::optional<Worth> HeldPension() const;
 
     // On another day. Premiums that are kept up count as paid up to then.
     Worth On(QDate day) const;
-    // On a day on which it pays: what it pays then may have been fixed before.
-    Worth OnPayday(QDate day) const;
     // The policy on these terms with the fund that it has by their day.
     Worth WithFund(plans::BenefitArgs then) const;
+
+private:
+    Worth WithPremiumsTo(QDate day) const;
 };

@@ -110,19 +110,6 @@ QHash<int, std::vector<THolderDetail>> MembersOf(const QVariantList& policies)
                                                             .Name = row.Text("Name")});
     return members;
 }
-
-// Each is read only if the policy has some.
-PolicyParts PartsOf(Row policy)
-{
-    const int key = policy.Int("PolicyPropInternalNo");
-    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
-    PolicyParts parts;
-    if (policy.Has("Periods")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
-    if (policy.Has("Riders")) parts.riders = ledger::ReadRiders(Db(), {key}).value(key);
-    if (plan && plan->traits.switches.FMultiMember) parts.members = MembersOf({key}).value(key);
-    return parts;
-}
-
 }
 
 std::shared_ptr<RecordSet> ReadForWorth(const QString& condition, const Values& values)
@@ -180,6 +167,18 @@ QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
     QHash<int, PolicyParts> parts;
     for (const QVariant& policy : policies)
         parts[policy.toInt()] = {terms.value(policy.toInt()), riders.value(policy.toInt()), members.value(policy.toInt())};
+    return parts;
+}
+
+// Each is read only if the policy has some.
+PolicyParts ReadParts(Row policy)
+{
+    const int key = policy.Int("PolicyPropInternalNo");
+    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
+    PolicyParts parts;
+    if (policy.Has("Periods")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
+    if (policy.Has("Riders")) parts.riders = ledger::ReadRiders(Db(), {key}).value(key);
+    if (plan && plan->traits.switches.FMultiMember) parts.members = MembersOf({key}).value(key);
     return parts;
 }
 
@@ -255,7 +254,8 @@ QString Worth::Columns()
         (select count(*) from PolicyProposalRider where PolicyPropInternalNo = p.PolicyPropInternalNo) as Riders,
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
-        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity, p.EndedOn)";
+        (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity,
+        p.EndedOn, p.MaturesOn, p.FundEndsOn)";
 }
 
 QString Worth::Joins()
@@ -264,26 +264,28 @@ QString Worth::Joins()
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
 }
 
-Worth::Worth(Row policy, QDate asOn) : Worth(policy, asOn, PartsOf(policy)) {}
+// With the fund of that day: the claim of a pension that has vested may have paid only a part of it.
+static Worth::State StateOf(Row policy, const BenefitArgs& args)
+{
+    const QString status = policy.Text("PolicyStatus");
+    if (status == "S" || status == "C" || WasPaidInCash(policy, args)) return Worth::Closed;
+    const QDate ended = policy.Date("EndedOn");
+    return ended.isValid() && ended <= args.AsOnDate ? Worth::LeftToClaim : Worth::Open;
+}
 
 Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(PolicyOn(asOn, policy, parts))
 {
     ExpectLoyalty(policy, expected);
-    isClosed = policy.Text("PolicyStatus") == "S" || policy.Text("PolicyStatus") == "C";
-    isLeftToClaim = policy.Date("EndedOn").isValid() && policy.Date("EndedOn") <= asOn;
     const QDate paidToday = args.FUP;
     const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
     if (args.Mode != "P" && (asOn < Today() || hasWaiver)) args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
-    if (!plan) return;
-    if (plan->traits.unitLinked && parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
-    MissingUnits missing = MissingUnits::Of(policy);
-    if (plan->traits.unitLinked && args.Units > 0 && asOn < Today())
-        missing = GoBackTo(asOn, args, missing.fund, args.FUP < paidToday).value_or(missing);
-    const RateWatch charges;
-    unitsAreKnown = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
-    fundLacksCharges = charges.lacks;
-    fundIsEstimated = charges.lacksFund;
-    isClosed |= WasPaidInCash(policy, args);
+    if (plan && plan->traits.unitLinked) {
+        if (parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
+        MissingUnits missing = MissingUnits::Of(policy);
+        if (args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing.fund, args.FUP < paidToday).value_or(missing);
+        fund = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
+    }
+    state = StateOf(policy, args);
     LeaveRestOfPrice(policy, args);
 }
 
@@ -297,8 +299,7 @@ static void CompleteByAge(BenefitArgs& args)
     if (needsRate && args.HolderBirthDate.isValid()) args.BonusRateAfterPPT = plan->GetBonusRateAfterPPT(args);
 }
 
-Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
-    : args(entered), plan(FindPlan(entered.PlanInternalNo)), fundLacksCharges(fundLacksCharges)
+Worth::Worth(const BenefitArgs& entered, FundNotes fund) : args(entered), plan(FindPlan(entered.PlanInternalNo)), fund(fund)
 {
     args.FUP = UnpaidFrom(args);
     if (plan && plan->IsAnnuity()) {    // An import brings none of these.
@@ -310,27 +311,21 @@ Worth::Worth(const BenefitArgs& entered, bool fundLacksCharges)
     CompleteByAge(args);
 }
 
-Worth Worth::Of(Row policy, QDate asOn)
+Worth Worth::Of(Row policy, QDate asOn, const PolicyParts& parts)
 {
     if (const QDate ended = policy.Date("EndedOn"); ended.isValid() && ended < asOn)
-        return Worth(policy, ended);    // So it stands until it is claimed.
+        return Worth(policy, ended, parts);    // So it stands until it is claimed.
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
-    return asOn > Today() && plan && plan->traits.unitLinked ? OnPayday(policy, asOn) : Worth(policy, asOn);
+    return asOn > Today() && plan && plan->traits.unitLinked ? PolicyOverTime(policy, parts).On(asOn) : Worth(policy, asOn, parts);
 }
+
+Worth Worth::Of(Row policy, QDate asOn) { return Of(policy, asOn, ReadParts(policy)); }
 
 Worth Worth::Of(int policy, QDate asOn)
 {
     const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
     return stored->Count() ? Of(stored->At(0), asOn) : Worth(BenefitArgs());
 }
-
-Worth Worth::OnPayday(int policy, QDate date)
-{
-    const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);
-    return stored->Count() ? OnPayday(stored->At(0), date) : Worth(BenefitArgs());
-}
-
-Worth Worth::OnPayday(Row policy, QDate date) { return PolicyOverTime(policy, PartsOf(policy)).OnPayday(date); }
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
 {
@@ -346,7 +341,7 @@ BenefitArgs Worth::ForProjection() const
 {
     BenefitArgs policy = args;
     if (runsForLife) policy.Term = 0;
-    if (!unitsAreKnown && !PriceIsUnknown(*plan, args)) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
+    if (!fund.hasUnits && !PriceIsUnknown(*plan, args)) std::tie(policy.Units, policy.NAV) = std::pair(Money(), plan->GetNAV(args.FundInternalNo));
     return policy;
 }
 
@@ -405,29 +400,37 @@ Figure Worth::AtAnyAge(const std::function<Figure(const Worth&)>& figure) const
         }
         common = own;
     }
-    common->needsAge = !common->has_value() && fundLacksCharges;    // These go by the age, too.
+    common->needsAge = !common->has_value() && fund.lacksCharges;    // These go by the age, too.
     return *common;
 }
 
+// What a figure is told by. Where the fund is unsure, the policy is valued once more with hardly any: what it would bring all the same, such as a sum
+// assured or a guarantee, is sure.
 Figure Worth::Ask(const Rule& rule) const
 {
     if (!plan || PriceIsUnknown(*plan, args)) return {};
     if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Ask(rule); });
+    std::optional<Money> withoutFund;
+    if (fund.lacksCharges || fund.isEstimated) {    // First, since a rule may also write its working, which must be that of the whole fund.
+        Worth almostEmpty = *this;
+        almostEmpty.args.Units = std::min(args.Units, Money(1));
+        withoutFund = rule(almostEmpty);
+    }
     Figure value = Rated([&] { return rule(*this); });
-    const bool hasValue = value.value_or(0) > 0;
-    if (fundLacksCharges && hasValue) return {};    // What such a fund doesn't bring, a smaller one doesn't either.
-    value.isEstimate = fundIsEstimated && hasValue;
+    const bool restsOnFund = withoutFund && value.value_or(0) > 0 && *value != *withoutFund;
+    if (restsOnFund && fund.lacksCharges) return {};    // The fund is too large.
+    value.isEstimate = restsOnFund;
     return value;
 }
 
 bool Worth::IsPaidOut() const
 {
-    const auto locked = plan ? FindLockedFund(*plan, args) : std::nullopt;
-    return locked && locked->paidOn < args.AsOnDate;
+    const QDate paidOn = plan ? FundPaidOn(*plan, args) : QDate();
+    return paidOn.isValid() && paidOn < args.AsOnDate;
 }
 
-Figure Worth::Left(const Rule& rule) const { return isClosed || IsPaidOut() ? Money() : Ask(rule); }
-Figure Worth::InLife(const Rule& rule) const { return isLeftToClaim ? Money() : Left(rule); }
+Figure Worth::Left(const Rule& rule) const { return state == Closed || IsPaidOut() ? Money() : Ask(rule); }
+Figure Worth::InLife(const Rule& rule) const { return state == LeftToClaim ? Money() : Left(rule); }
 
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
@@ -449,42 +452,37 @@ Figure Worth::PaidUpValue() const
     });
 }
 
-Figure Worth::RiskCover() const { return Covers(CalcCoverInAll, {}); }
-Figure Worth::AccidentCover(Money benefit) const { return Covers(CalcAccidentCoverInAll, benefit); }
-
-// By a rule of plans/benefits/CoverInAll.h. A fund that lacks charges is too large, so the cover is known only where it doesn't rest on the fund.
-Figure Worth::Covers(Money (*rule)(const TDMPlan&, const BenefitArgs&), Money accidentBenefit) const
+Figure Worth::RiskCover() const
 {
-    if (isClosed || IsPaidOut()) return 0;
-    if (!plan || PriceIsUnknown(*plan, args)) return {};
-    if (AgeIsUnknown()) return AtAnyAge([&](const Worth& born) { return born.Covers(rule, accidentBenefit); });
-    const BenefitArgs covered = WithAccidentCover(*plan, args, accidentBenefit);
-    Figure cover = Rated([&] { return rule(*plan, covered); });
-    if (!(fundLacksCharges || fundIsEstimated) || !cover) return cover;
-    BenefitArgs almostEmpty = covered;
-    almostEmpty.Units = std::min(args.Units, Money(1));
-    const bool restsOnFund = rule(*plan, almostEmpty) != *cover;
-    if (fundLacksCharges && restsOnFund) return {};
-    cover.isEstimate = restsOnFund;
-    return cover;
+    return Left([](const Worth& w) { return CalcCoverInAll(*w.plan, WithAccidentCover(*w.plan, w.args, {})); });
+}
+
+Figure Worth::AccidentCover(Money benefit) const
+{
+    return Left([&](const Worth& w) { return CalcAccidentCoverInAll(*w.plan, WithAccidentCover(*w.plan, w.args, benefit)); });
 }
 
 Figure Worth::Payout() const
 {
     if (!plan) return {};
     if (AgeIsUnknown()) return AtAnyAge(&Worth::Payout);
-    if (const auto locked = FindLockedFund(*plan, args); locked && locked->paidOn == args.AsOnDate)
-        return Ask([&](const Worth&) { return RoundAmount(plan->CalcSurrenderValue(Saving())); });
-    BenefitArgs paid = Paying();
-    if (!plan->IsAnnuity() || VestsInCash(*plan, paid)) return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid); });
+    if (const QDate paidOn = FundPaidOn(*plan, args); paidOn.isValid() && paidOn == args.AsOnDate)
+        return Ask([](const Worth& w) { return RoundAmount(w.plan->CalcSurrenderValue(w.Saving())); });
+    if (!plan->IsAnnuity() || VestsInCash(*plan, Paying())) return Ask([](const Worth& w) { return w.plan->CalcMaturityValue(w.Paying()); });
     if (args.AsOnDate == plan->GetVestingDate(args)) {
-        if (paid.NCO == 0) paid.NCO = args.SumAssured;    // the purchase price, where it is on record
-        Figure instalment = args.Annuity > 0 ? args.Annuity : Ask([&](const Worth&) { return plan->CalcAnnuityWithWorking(paid); });
+        Figure instalment = args.Annuity > 0 ? args.Annuity : Ask([](const Worth& w) {
+            BenefitArgs paid = w.Paying();
+            if (paid.NCO == 0) paid.NCO = paid.SumAssured;    // the purchase price, where it is on record
+            return w.plan->CalcAnnuityWithWorking(paid);
+        });
         instalment.isPension = instalment.value_or(0) > 0;
         return instalment;
     }
-    const bool isLast = plan->traits.payingYears && args.AsOnDate == args.DOC.addYears(args.Term);
-    return Ask([&](const Worth&) { return plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*plan, paid) : Money()); });
+    return Ask([](const Worth& w) {
+        const BenefitArgs paid = w.Paying();
+        const bool isLast = w.plan->traits.payingYears && paid.AsOnDate == paid.DOC.addYears(paid.Term);
+        return w.plan->CalcMaturityValue(paid) - (isLast ? InstalmentDue(*w.plan, paid) : Money());
+    });
 }
 
 // The insurer lends on what a policy could be surrendered for; a few pensions are lent on their purchase price.

@@ -1,6 +1,7 @@
 #pragma once
 #include "ledger/TermsHeld.h"
 #include "plans/Plan.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/RecordSet.h"
 
 // An amount that a plan's rules give. There is none where it rests on rates that the tariff doesn't have; every place then says "n/a".
@@ -40,6 +41,7 @@ struct PolicyParts {
     std::vector<plans::THolderDetail> members;
 };
 QHash<int, PolicyParts> ReadParts(const QVariantList& policies);    // by their keys
+PolicyParts ReadParts(Row policy);
 // All that the engine asks about a stored policy, as it is in force on a day. The fund is that of today.
 plans::BenefitArgs PolicyOn(QDate day, Row policy, const PolicyParts& parts);
 // A policy without a term runs to the age of 100. An annuity without one has begun.
@@ -65,15 +67,12 @@ public:
     static QString Columns();
     static QString Joins();
 
-    Worth(Row policy, QDate asOn);
-    Worth(Row policy, QDate asOn, const PolicyParts& parts);
-    explicit Worth(const plans::BenefitArgs& entered, bool fundLacksCharges = false);
-    // What is told of a stored policy. On a day ahead, a fund whose premiums are kept up goes on: without them, it would be paid out before.
+    // Of a stored policy as it is paid now; after a death, as it stood then. On a day ahead, a fund whose premiums are kept up goes on: without them,
+    // it would be paid out before. PolicyOverTime tells what comes of any policy if its premiums are kept up.
     static Worth Of(Row policy, QDate asOn);
-    static Worth Of(int policy, QDate asOn);    // By its key. An unknown one is worth nothing.
-    // On a day on which the policy pays. Premiums that are kept up count as paid up to then, and a fund has grown.
-    static Worth OnPayday(Row policy, QDate date);
-    static Worth OnPayday(int policy, QDate date);
+    static Worth Of(Row policy, QDate asOn, const PolicyParts& parts);
+    static Worth Of(int policy, QDate asOn);                                          // By its key. An unknown one is worth nothing.
+    explicit Worth(const plans::BenefitArgs& entered, plans::FundNotes fund = {});    // Of one that somebody types.
 
     bool HasMatured() const;
     bool IsOver() const;    // It has matured, and the plan doesn't go on covering the life for a value.
@@ -97,12 +96,15 @@ public:
 
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
-    bool isClosed = false;           // It was surrendered or ended by a claim: nothing is left but what it paid before.
-    bool isLeftToClaim = false;      // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
-    bool fundLacksCharges;           // The tariff has no rates for some of them, so the units in `args` are too many.
-    bool fundIsEstimated = false;    // Its price or some units were never entered.
+    enum State {
+        Open,
+        LeftToClaim,    // A death has ended it: the cover is due, and nobody can surrender it or borrow on it any more.
+        Closed,         // It was surrendered, or a claim has paid all: nothing is left but what it paid before.
+    } state = Open;
+    plans::FundNotes fund;
 
 private:
+    Worth(Row policy, QDate asOn, const PolicyParts& parts);
     plans::BenefitArgs Saving() const;
     plans::BenefitArgs Paying() const;      // as the payouts go by it
     Money AtMostLeft(Money value) const;    // the value, or what the policy still pays in life, if that is less
@@ -112,11 +114,9 @@ private:
     Figure Left(const Rule& rule) const;      // 0 for a closed policy
     Figure InLife(const Rule& rule) const;    // nor after a death
     bool IsPaidOut() const;                   // Its premiums have stopped, and the insurer has paid out its fund.
-    Figure Covers(Money (*rule)(const plans::TDMPlan&, const plans::BenefitArgs&), Money accidentBenefit) const;
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 
     plans::Assumptions expected;    // the loyalty addition at its maturity
     bool runsForLife = false;       // It has no term of its own.
-    bool unitsAreKnown = true;      // Or they were worked out from the premiums.
 };

@@ -13,6 +13,7 @@
 #include "quotations/calculator/Calculator.h"
 #include "transactions/deposits/FupUpdates.h"
 #include "transactions/deposits/PremiumDeposit.h"
+#include "worth/PaidToHeirs.h"
 #include "worth/Worth.h"
 
 // What can be entered in two places comes out the same.
@@ -51,7 +52,7 @@ QStringList Told(int key)
                                        {"bonus", worth.VestedBonus()},
                                        {"surrender value", worth.SurrenderValue()},
                                        {"loan", worth.Loan()},
-                                       {"maturity", Worth::OnPayday(key, policy.GetMaturityDate()).Payout()}})
+                                       {"maturity", PaidOn(key, policy.GetMaturityDate())}})
         told << QString(name) + " = " + (figure ? figure->ToText() : "n/a");
     for (const plans::Flow& due : policy.Dues) told << "due = " + due.Date.toString(Qt::ISODate) + ' ' + due.Amount.ToText();
     for (QSqlQuery due = Db().Run("select DueDate, d.Amount from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "

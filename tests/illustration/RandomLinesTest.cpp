@@ -2,6 +2,7 @@
 #include "fixtures/EveryLine.h"
 #include "illustration/IllustrationTest.h"
 #include "lines/Riders.h"
+#include "worth/PaidToHeirs.h"
 #include "worth/Worth.h"
 #include <random>
 
@@ -545,7 +546,7 @@ TEST_F(RandomLines, KeepTheirWordAsPolicies)
             expect("surrender value", worth.SurrenderValue(), told.SurrenderValue);
             expect("loan", worth.Loan(), told.TotalLoanAvailable);
         }
-        if (!worth.plan->IsAnnuity()) expect("benefit", Worth::OnPayday(policy, Today()).Payout(), told.BenefitDue);
+        if (!worth.plan->IsAnnuity()) expect("benefit", PaidOn(policy, Today()), told.BenefitDue);
     }
     EXPECT_GT(compared, count);
     plans::ForgetTariff();

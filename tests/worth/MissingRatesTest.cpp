@@ -58,9 +58,8 @@ std::vector<Held> PoliciesOfEveryPlan(int age = 35)
 std::map<std::string, Figure> FiguresOf(const Held& held)
 {
     BenefitArgs policy = held.policy;
-    const RateWatch charges;
-    CompleteFund(*held.plan, policy, 0);
-    const Worth worth(policy, charges.lacks);
+    const FundNotes fund = CompleteFund(*held.plan, policy, 0);
+    const Worth worth(policy, fund);
     return {{"cover", worth.RiskCover()},
             {"payout", worth.Payout()},
             {"bonus", worth.VestedBonus()},

@@ -3,6 +3,7 @@
 #include "ledger/Deletes.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/NewDatabase.h"
+#include "worth/PaidToHeirs.h"
 #include "worth/Worth.h"
 #include <random>
 
@@ -25,7 +26,7 @@ protected:
         const Worth worth = Worth::Of(policy, day);
         Figure benefit = 0;    // The latest that the policy has paid by then.
         for (const ledger::SurvivalBenefit& paid : ledger::ReadSurvivalBenefits(Db(), {policy}).value(policy))
-            if (paid.due <= day) benefit = Worth::OnPayday(policy, paid.due).Payout();
+            if (paid.due <= day) benefit = PaidOn(policy, paid.due);
         const auto shown = [](const Figure& figure) { return figure ? figure->ToText() : "n/a"; };
         return QString("cover %1, bonus %2, paid up %3, surrender %4, loan %5, benefit %6")
             .arg(shown(worth.RiskCover()), shown(worth.VestedBonus()), shown(worth.PaidUpValue()), shown(worth.SurrenderValue()), shown(worth.Loan()),

@@ -6,6 +6,7 @@
 #include "platform/data/NewDatabase.h"
 #include "platform/system/Today.h"
 #include "worth/PaidToHeirs.h"
+#include "worth/PolicyOverTime.h"
 
 // A new book prices hardly any plan. With surrender factors, its values rest on the premiums that were typed.
 TEST(Worth, WithoutPricesCoverPaidForEarnsNothingEither)
@@ -100,6 +101,7 @@ protected:
         return Policy("Y", D(begun), years, 12'000, D(firstUnpaid),
                       {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}, {"PolicyNo", QString::number(plan)}});
     }
+    static Worth KeptUpTo(int policy, QDate day) { return PolicyOverTime(ReadForWorth(policy)->At(0)).On(day); }
     static double FundOn(int policy, QDate day)
     {
         const Worth worth = Worth::Of(policy, day);
@@ -166,7 +168,7 @@ TEST_P(StoredWorth, OfAPaidSinglePremiumForTheRestGoesByTheTermThatWasSold)
     for (const int plan : {14, 75, 102, 149, 814, 820}) {
         const Values terms{{"PlanInternalNo", plan}};
         const auto values = [&](int policy) {
-            const Worth worth = Worth::Of(policy, Today()), matured = Worth::OnPayday(policy, D("1.6.2034"));
+            const Worth worth = Worth::Of(policy, Today()), matured = KeptUpTo(policy, D("1.6.2034"));
             return std::vector{worth.VestedBonus(), worth.SurrenderValue(), worth.Loan(), matured.Payout()};
         };
         const int regular = Policy("Y", D("1.6.2014"), 20, 5'000, D("1.6.2025"), terms);
@@ -232,7 +234,7 @@ TEST_P(StoredWorth, OfAFundWithoutItsFirstUnitsGrowsByThoseOfTheNextPremium)
     plans::ForgetTariff();
     const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}});
     const auto values = [&] {
-        return std::pair(Worth::Of(policy, Today()).SurrenderValue()->ToDouble(), Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble());
+        return std::pair(Worth::Of(policy, Today()).SurrenderValue()->ToDouble(), PaidOn(policy, D("15.6.2034"))->ToDouble());
     };
     const auto before = values();
     EXPECT_GT(before.first, 2'00'000);
@@ -285,7 +287,7 @@ TEST_P(StoredWorth, OfAFundWithoutItsUnitsRestsOnMortality)
         const int policy = Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2024"),
                                   {{"PlanInternalNo", 802}, {"SumAssured", QVariant::fromValue(sum)}, {"PolicyNo", "of " + sum.ToText()}});
         const Worth worth = Worth::Of(policy, Today());
-        return std::vector{worth.SurrenderValue(), Worth::OnPayday(policy, D("15.6.2034")).Payout(), worth.RiskCover(), worth.VestedBonus()};
+        return std::vector{worth.SurrenderValue(), PaidOn(policy, D("15.6.2034")), worth.RiskCover(), worth.VestedBonus()};
     };
     EXPECT_GT(values(1'00'000)[2], 1'00'000);
     db->Run("delete from Mortality");
@@ -474,7 +476,7 @@ TEST_P(StoredWorth, OfAFundOnAPastDayRestsOnTheUnitsOfThatDay)
     // The insurer tells them once the policy has matured.
     const int matured = Fund(802, "3.6.2014", "3.6.2024");
     BuyUnits(matured, "8.6.2024");
-    EXPECT_EQ(Worth::OnPayday(matured, D("3.6.2024")).args.Units, Money(10'000));
+    EXPECT_EQ(KeptUpTo(matured, D("3.6.2024")).args.Units, Money(10'000));
 }
 
 // The agent has copied from the insurer's statement that the maturity took the units. The claim isn't entered yet.
@@ -484,7 +486,7 @@ TEST_P(StoredWorth, OfAMaturedFundRestsOnTheUnitsThatItsPayoutTook)
     plans::ForgetTariff();
     const int policy = Fund(802, "3.6.2014", "3.6.2024");
     BuyUnits(policy, "3.6.2014");
-    const auto payout = [&] { return Worth::OnPayday(policy, D("3.6.2024")).Payout().value_or(0); };
+    const auto payout = [&] { return PaidOn(policy, D("3.6.2024")).value_or(0); };
     EXPECT_EQ(payout(), 1'80'000);
     for (const char* day : {"3.6.2024", "8.6.2024"})
         for (const int taken : {9'000, 10'000}) {
@@ -539,7 +541,7 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsWhatItWillPay)
             EXPECT_EQ(FundOn(policy, lastPriced), fund);
             EXPECT_EQ(FundOn(policy, payday), fund);
             if (plan == 803) return;    // It buys a pension.
-            const Money paid = *Worth::OnPayday(policy, payday).Payout();
+            const Money paid = *PaidOn(policy, payday);
             const double yearly = 1 + plans::FindPlan(plan)->traits.unit.frozenGrowth.ToDouble() / 100;
             EXPECT_NEAR(paid.ToDouble(), (fund - 600) * std::pow(yearly, 3), 1) << "less 5 % of a premium";
             EXPECT_EQ(RoundAmount(*Worth::Of(policy, payday).SurrenderValue()), paid);
@@ -562,7 +564,7 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsFollowsNoLaterPrice)
     for (const auto& [day, price] : {std::pair{"10.1.2021", 14}, {"10.1.2022", 18}, {"10.1.2023", 15}}) {
         Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 835}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
         plans::ForgetTariff();
-        told.insert(*Worth::OnPayday(policy, D("15.6.2023")).Payout());
+        told.insert(*PaidOn(policy, D("15.6.2023")));
     }
     EXPECT_EQ(told.size(), 1);
     EXPECT_GT(*told.begin(), 0);
@@ -576,7 +578,23 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsAnEstimateWithoutAPriceOfThatTim
     for (const auto& [day, price, isEstimate] : {std::tuple{"1.6.2024", 20, true}, {"20.6.2018", 10, true}, {"10.8.2020", 15, false}}) {
         Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 835}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
         plans::ForgetTariff();
-        EXPECT_EQ(Worth::OnPayday(policy, D("15.6.2023")).Payout().isEstimate, isEstimate) << day;
+        EXPECT_EQ(PaidOn(policy, D("15.6.2023")).isEstimate, isEstimate) << day;
+    }
+}
+
+// Plan 803 pays back at least the premiums with 3 % a year, whatever its fund holds. The last price is from five months before.
+TEST_P(StoredWorth, OfAFundIsNoEstimateWhereMoreIsGuaranteed)
+{
+    const int policy =
+        Policy("Y", D("3.6.2014"), 10, 12'000, D("3.6.2024"), {{"PlanInternalNo", 803}, {"Term", 10}, {"CashOption", true}, {"FundInternalNo", 2}});
+    BuyUnits(policy, "3.6.2014");
+    for (const auto& [price, isEstimate] : {std::pair{5, false}, {60, true}}) {
+        db->Run("delete from InsurancePlanNAV");
+        Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 803}, {"FundInternalNo", 2}, {"Date", D("1.1.2024")}, {"NAV", price}});
+        plans::ForgetTariff();
+        const Figure payout = PaidOn(policy, D("3.6.2024"));
+        EXPECT_GT(payout.value_or(0), 1'40'000);
+        EXPECT_EQ(payout.isEstimate, isEstimate) << price;
     }
 }
 
@@ -727,7 +745,7 @@ TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnlyForLaterDays)
         TodayIs(D("15.6.2024"));
         const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", plan}, {"PolicyNo", QString::number(plan)}});
         const auto atEnd = [&] {
-            const Worth worth = Worth::OnPayday(policy, D("8.6.2034"));
+            const Worth worth = KeptUpTo(policy, D("8.6.2034"));
             return RoundAmount(worth.args.Units * worth.args.NAV);
         };
         const double owed = FundOn(policy, Today());
@@ -870,11 +888,11 @@ TEST_P(StoredWorth, OfAFundOutlastsItsPremiums)
 {
     for (const int plan : {172, 180, 181, 193, 194, 801, 806}) {
         const int policy = Fund(plan, "15.6.2015", "15.6.2021");
-        const Figure today = Worth::Of(policy, Today()).SurrenderValue(), later = Worth::OnPayday(policy, Today().addYears(1)).SurrenderValue();
+        const Figure today = Worth::Of(policy, Today()).SurrenderValue(), later = KeptUpTo(policy, Today().addYears(1)).SurrenderValue();
         EXPECT_GT(today.value_or(0), 72'000) << "plan " << plan;
         EXPECT_NEAR(later.value_or(0).ToDouble() / today.value_or(1).ToDouble(), 1.07, 0.05) << "plan " << plan;
     }
-    EXPECT_GT(Worth::OnPayday(Fund(901, "15.6.2015", "15.6.2021"), D("15.6.2025")).Payout().value_or(0), 0) << "one that covers hospital bills";
+    EXPECT_GT(PaidOn(Fund(901, "15.6.2015", "15.6.2021"), D("15.6.2025")).value_or(0), 0) << "one that covers hospital bills";
 }
 
 // The charges of the first year stay taken, whatever was paid since. Prices stand still here: a premium also brings back to some policies the growth
@@ -921,7 +939,7 @@ TEST_P(StoredWorth, BringsNoMoreOnASurrenderThanAtTheMaturity)
         const int policy = Policy(mode, D(begun), years, premium, D(unpaid),
                                   {{"PlanInternalNo", plan}, {"Term", term}, {"SumAssured", sum}, {"PolicyNo", QString::number(plan)}});
         const Worth worth = Worth::Of(policy, Today());
-        const Money matures = Worth::OnPayday(policy, D("1.9.2024")).Payout().value();
+        const Money matures = PaidOn(policy, D("1.9.2024")).value();
         EXPECT_GT(worth.plan->CalcSurrenderValue(worth.args), matures) << plan;
         EXPECT_EQ(worth.SurrenderValue(), matures) << plan;
         EXPECT_LE(std::max(worth.GuaranteedValue().value(), worth.SpecialValue().value()), matures) << plan;

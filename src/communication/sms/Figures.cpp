@@ -10,7 +10,7 @@
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
-#include "worth/Worth.h"
+#include "worth/PaidToHeirs.h"
 
 namespace sms {
 using ledger::Payer, ledger::PremiumPayers;
@@ -245,7 +245,7 @@ bool AddMaturityAmount(NamedValues& row)
 {
     if (!row.KnowsAll({"PolicyPropInternalNo", "MaturityDate", "MaturityAmount"})) return true;
     const int policy = row.Int("PolicyPropInternalNo");
-    const Figure amount = Worth::OnPayday(policy, row.Date("MaturityDate")).Payout();
+    const Figure amount = PaidOn(policy, row.Date("MaturityDate"));
     amount.LacksRates() ? row.Set("MaturityAmount", notAvailable) : row.SetAmount("MaturityAmount", *amount);
     QSqlQuery found = Db().Run("select p.PlanInternalNo, p.PolicyStatus, p.AnnuityMode from PolicyProposal as p join InsuranceTransaction as t on "
                                "t.TransactionInternalNo = p.PolicyPropInternalNo where p.PolicyPropInternalNo = :policy and "

@@ -51,32 +51,29 @@ Money FundPrice(const TDMPlan& plan, const BenefitArgs& args, Money yearly);
 // insurer holds it, and the plan's rules add the growth.
 QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args);
 
+// What is unsure about the value of a fund.
+struct FundNotes {
+    bool hasUnits = true;         // Or nobody has entered any, and they were worked out from the premiums.
+    bool lacksCharges = false;    // The tariff has no rates for some of them, so the units are too many.
+    bool isEstimated = false;     // Its price or some units were never entered.
+};
 // Gives a stored policy the units and the NAV of AsOnDate. Many are entered or imported without a fund and its units: they have the fund that
 // the plan proposes, and what the premiums paid have come to by the return that is expected of it. See ExpectedReturn.
-// Returns false if the units were worked out in this way. Where some are known, only the missing ones are worked out.
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {}, Money firstPrice = {});
+// Where some are known, only the missing ones are worked out.
+FundNotes CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing = {}, Money firstPrice = {});
 
 // Once the premiums of some plans stop, the insurer discontinues the policy and pays its fund out, which is the policy's maturity. In the first years
-// it holds the fund until these are over: with some plans that is charged nothing after the day `since`, and grows at a rate of its own.
-struct LockedFund {
-    QDate since, paidOn;
-};
-// None if the policy matures before that. The caller knows from the policy's status that the premiums have stopped.
-std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy);
-// The same by the policy's status: none while its premiums are kept up or waived, nor after a death.
-std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status);
+// it holds the fund until these are over. The day of that by the first unpaid premium; none if the policy matures before.
+QDate FundPaidOn(const TDMPlan& plan, const TPolicyDetail& policy);
 // Some pensions stay in force without premiums, while their fund lasts. Of one that has had none for half a year nobody expects any more.
 bool RestsUnpaid(const TPolicyDetail& policy, const QString& status);
 
 // From this day on the premiums that have stopped can't be paid any more: the fund was paid out, or has bought an annuity. None: it goes on.
+// Of a stored policy the ledger keeps it as FundEndsOn.
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy);
 
 // Whether the insurer still holds the fund of a discontinued policy on an anniversary. It pays the fund out on the last one of these.
 bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args);
-
-// Once the premiums of plan 803 stop, its fund is held, too, and then buys an annuity that begins at once: the policy on the day of its first
-// instalment. `on` gives the policy on a day, with its fund. The caller knows that the premiums have stopped.
-std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on);
 
 // Sets the Units and the NAV of a policy to those of then.AsOnDate. They go on from what it has today, with all premiums up to then.FUP. Without
 // units today the account is worked out from its beginning.

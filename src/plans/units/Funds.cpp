@@ -232,15 +232,16 @@ QDate LastPricedDay(const TDMPlan& plan, const BenefitArgs& args)
     return vesting.isValid() ? std::min(last, vesting) : last;
 }
 
-bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing, Money firstPrice)
+FundNotes CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const MissingUnits& missing, Money firstPrice)
 {
-    if (!plan.traits.unitLinked) return true;
+    if (!plan.traits.unitLinked) return {};
     if (const QDate last = LastPricedDay(plan, args); last < args.AsOnDate) {
         const QDate day = std::exchange(args.AsOnDate, last);
-        const bool isKnown = CompleteFund(plan, args, ownReturn, missing, firstPrice);
+        const FundNotes notes = CompleteFund(plan, args, ownReturn, missing, firstPrice);
         args.AsOnDate = day;
-        return isKnown;
+        return notes;
     }
+    const RateWatch charges;
     if (!args.FundInternalNo) args.FundInternalNo = missing.fund ? missing.fund : plan.GetDefaultFund();
     // Without units the account is worked out from its beginning, by the return on which it will go on.
     const Money yearly = ExpectedReturn(plan, args, ownReturn, args.Units == 0 ? firstPrice : Money());
@@ -256,39 +257,31 @@ bool CompleteFund(const TDMPlan& plan, BenefitArgs& args, Money ownReturn, const
     // Nobody knows what has become of an old price since.
     const QDate day = std::min(args.AsOnDate, Today()), priced = PricedLast(plan, args.FundInternalNo, day);
     const bool isPriced = priced.isValid() && priced.addMonths(3) >= day;
-    if (!isPriced || !isKnown || knownFrom > args.DOC || missing.premiums > 0 || ofTopUps > 0) RateWatch::MissFund();
-    if (isKnown && knownFrom <= args.DOC) return true;
+    const bool isEstimated = !isPriced || !isKnown || knownFrom > args.DOC || missing.premiums > 0 || ofTopUps > 0;
     BenefitArgs begun = args;
     begun.Units = 0;
     begun.NAV = plan.GetNAV(args.FundInternalNo);
     if (!isKnown) {
         if (!missing.topUps.empty()) args.TopUps = TopUpsByMonth(plan, args, missing.topUps);
         GrowFund(plan, begun, yearly, args);
-        return false;
+    } else if (knownFrom > args.DOC) {
+        BenefitArgs before = begun;
+        before.FUP = knownFrom;
+        before.AsOnDate = knownFrom.addDays(-1);
+        GrowFund(plan, begun, yearly, before);
+        const Money price = plan.PriceOn(begun, {yearly, args.DOC, args.AsOnDate, {}, {}, true});
+        args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
     }
-    BenefitArgs before = begun;
-    before.FUP = knownFrom;
-    before.AsOnDate = knownFrom.addDays(-1);
-    GrowFund(plan, begun, yearly, before);
-    const Money price = plan.PriceOn(begun, {yearly, args.DOC, args.AsOnDate, {}, {}, true});
-    args.Units += Money::MulDiv(before.Units, price, args.NAV);    // Worth as much at the fund's own price.
-    return true;
+    return {isKnown, charges.lacks, isEstimated};
 }
 
-std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy)
+QDate FundPaidOn(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     const bool paysOut = plan.traits.unit.lockInYears > 0 && !plan.traits.switches.FVestingByAge;
     if (!paysOut || !policy.FUP.isValid() || policy.FUP >= policy.DOC.addYears(policy.PremiumPayingTerm)) return {};
-    BenefitArgs args{policy, {}};
-    const QDate end = policy.DOC.addYears(policy.Term), paidOn = plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
-    if (!paidOn.isValid()) return {};
-    args.AsOnDate = paidOn;
-    return LockedFund{LastPricedDay(plan, args), paidOn};
-}
-
-std::optional<LockedFund> FindLockedFund(const TDMPlan& plan, const TPolicyDetail& policy, const QString& status)
-{
-    return QStringList{"I", "F", "C"}.contains(status) ? std::nullopt : FindLockedFund(plan, policy);
+    const BenefitArgs args{policy, {}};
+    const QDate end = policy.DOC.addYears(policy.Term);
+    return plan.IsPastLockIn(args, end) ? plan.GetLockInEndDate(args, end) : QDate();
 }
 
 bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
@@ -299,7 +292,7 @@ bool RestsUnpaid(const TPolicyDetail& policy, const QString& status)
 
 QDate GetFundEnd(const TDMPlan& plan, const TPolicyDetail& policy)
 {
-    if (const auto locked = FindLockedFund(plan, policy)) return locked->paidOn;
+    if (const QDate paidOn = FundPaidOn(plan, policy); paidOn.isValid()) return paidOn;
     const bool buysAnnuity = plan.traits.switches.FVestingByAge && policy.Mode != "P" && policy.FUP.isValid();
     return buysAnnuity ? plan.GetLockInEndDate({policy, {}}, policy.FUP.addYears(1)) : QDate();    // It is discontinued by then.
 }
@@ -310,18 +303,6 @@ bool IsFundHeld(const TDMPlan& plan, const BenefitArgs& args)
     BenefitArgs before = args;    // It could be surrendered a year ago already.
     before.AsOnDate = args.DOC.addYears(WholeYears(args.DOC, args.AsOnDate) - 1);
     return end.isValid() ? end >= args.AsOnDate : !plan.IsSurrenderValueAcquired(before);
-}
-
-std::optional<BenefitArgs> FindHeldPension(const TDMPlan& plan, const TPolicyDetail& policy, const std::function<BenefitArgs(QDate)>& on)
-{
-    for (int year = WholeYears(policy.DOC, PaidTo(policy)) + 1; plan.traits.switches.FVestingByAge && year <= policy.Term; ++year) {
-        const QDate anniversary = policy.DOC.addYears(year);
-        BenefitArgs held = on(anniversary);
-        if (!plan.IsPastLockIn(held, anniversary)) continue;
-        held.AsOnDate = TDMPlan::AddModeMonths(held.AnnuityMode, plan.GetLockInEndDate(held, anniversary));
-        return held;
-    }
-    return {};
 }
 
 void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn, BenefitArgs& then)

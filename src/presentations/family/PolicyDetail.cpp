@@ -270,7 +270,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = !policy.EndIsKnown()      ? WholeYears(doc, Today()) + 1    // Only the present year is sure.
-                         : policy.FindLockedFund() ? WholeYears(doc, detail.maturityDate)
+                         : policy.IsPaidOutEarly() ? WholeYears(doc, detail.maturityDate)
                                                    : term + policy.plan->GetExtendedCoverYears(policy.args);
         const auto ageOn = [&](QDate day) { return detail.born.isValid() ? std::optional(policy.plan->GetAge(detail.born, day)) : std::nullopt; };
         for (int year = 0; year <= last; ++year) {

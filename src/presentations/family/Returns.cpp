@@ -150,7 +150,7 @@ private:
         for (int year = 0; options.annuities && year < count; ++year) Add(paidIn(year), "Pension", yearly(paidIn(year)));
 
         if (!policy.PaysPriceBack()) return;
-        Worth vested = held ? *held : policy.On(maturity);
+        Worth vested = policy.On(maturity);
         vested.args.AsOnDate = endsAtMaturity ? maturity : first.addYears(count);
         Add(vested.args.AsOnDate, "Maturity", vested.Payout());
     }

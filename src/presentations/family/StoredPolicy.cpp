@@ -62,7 +62,7 @@ StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
     : PolicyOverTime(row, parts), key(row.Int("PolicyPropInternalNo")), policyNo(row.Text("PolicyNo")), holder(row.Text("HolderName")),
       jointHolder(row.Text("JointHolder")), planNo(row.Text("PlanNo")), planName(row.Text("PlanName")), nominee(WithoutNumber(row.Text("Nominee"))),
       taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text("BranchNo")), taxpayer(row.Text(row.Has("TaxBenefitTo") ? "TaxBenefitTo" : "Payer")),
-      ecs(row.Bit("ECS")), settled(today.isClosed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")),
+      ecs(row.Bit("ECS")), settled(today.state == Worth::Closed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")),
       loanTaken(row.Amount("LoanAmount"))
 {
     const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
@@ -89,7 +89,7 @@ QString StoredPolicy::PlanText() const { return planNo + '/' + QString::number(n
 Figure StoredPolicy::PaysOn(QDate day) const
 {
     const auto paid = benefitsPaid.find(day);
-    return paid == benefitsPaid.end() ? OnPayday(day).Payout() : paid->second;
+    return paid == benefitsPaid.end() ? On(day).Payout() : paid->second;
 }
 
 std::vector<StoredPolicy> ReadPolicies(const Selection& selection)

@@ -41,7 +41,7 @@ void ShowLateFee(Row page)
     // Nobody pays for a policy that was surrendered or ended by a claim, or that a death has left to claim.
     const std::optional<Worth> stored =
         page.Has("PolicyPropInternalNo") ? std::optional(Worth::Of(page.Int("PolicyPropInternalNo"), Today())) : std::nullopt;
-    const bool complete = HasAll(page, ofDues) && !(stored && (stored->isClosed || stored->isLeftToClaim));
+    const bool complete = HasAll(page, ofDues) && (!stored || stored->state == Worth::Open);
     const plans::UnpaidPolicy policy = complete ? PolicyOf(page, line) : plans::UnpaidPolicy();
     Refuse(complete && page.Woke("InstallmentsPaid") && page.Int("InstallmentsPaid") > int(policy.Dues.size()), "Invalid No of Installment",
            "InstallmentsPaid");    // So many are not left to pay.

@@ -99,7 +99,7 @@ void CheckSurrenderInputs(Row page)
 {
     Require(page, OfValue());
     const Worth worth = Valued(page);
-    Refuse(worth.isClosed, "This policy was surrendered, or its claim was paid", "PolicyPropInternalNo");
+    Refuse(worth.state == Worth::Closed, "This policy was surrendered, or its claim was paid", "PolicyPropInternalNo");
     Refuse(worth.plan->traits.unitLinked && worth.args.Units * worth.args.NAV <= 0,
            "To value a unit linked plan, choose a stored policy that has units and whose fund has a NAV", "PolicyPropInternalNo");
     CheckInputs(page);

@@ -7,6 +7,7 @@
 #include "reports/policies/Intimation.h"
 #include "reports/policies/Reports.h"
 #include "worth/PaidToHeirs.h"
+#include "worth/PolicyOverTime.h"
 
 using namespace entity;
 
@@ -42,7 +43,7 @@ const QString lastPremiumDate = R"(coalesce(
 MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
 {
     const QDate doc = policy.Date("DOC"), end = policy.Has("MaturityDate") ? policy.Date("MaturityDate") : doc;
-    const Worth worth = Worth::OnPayday(policy, end);
+    const Worth worth = PolicyOverTime(policy).On(end);
     const int years = worth.args.FUP < end ? CompletedYears(doc, plans::PaidTo(worth.args)) : policy.Int("Term");
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);

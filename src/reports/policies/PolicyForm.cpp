@@ -4,7 +4,6 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
-#include "plans/RateWatch.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
@@ -77,11 +76,8 @@ Worth Typed(Row form)
                              .CancerCoverOption = int(option.ToDouble()),
                              .SurvivalBenefitOption = option},
                             {}};
-    const plans::RateWatch charges;
-    if (plan && args.DOC.isValid()) plans::CompleteFund(*plan, args, {});
-    Worth worth(args, charges.lacks);
-    worth.fundIsEstimated = charges.lacksFund;
-    return worth;
+    const plans::FundNotes fund = plan && args.DOC.isValid() ? plans::CompleteFund(*plan, args, {}) : plans::FundNotes();
+    return Worth(args, fund);
 }
 
 void ShowStored(Row form)

@@ -17,10 +17,10 @@ struct StatusRow : Row {
 StatusRow StatusOf(Row policy, const PolicyParts& parts, Money paid)
 {
     const QDate died = policy.Date("EndedOn"), day = died.isValid() ? died : Today();
-    const Worth worth(policy, day, parts);
+    const Worth worth = Worth::Of(policy, day, parts);
     // The sum on which these values rest. The next premium may be for another one.
     policy["SumAssured"] = parts.terms.InForce(day, policy.Text("PolicyStatus")).terms.sumAssured;
-    if (worth.isClosed) return {policy, {}, paid};
+    if (worth.state == Worth::Closed) return {policy, {}, paid};
     return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
             worth.Loan()};
 }

@@ -58,7 +58,7 @@ Report Make(Row form)
     FormPolicy policy(form);
     policy.RequireComplete();
     Refuse(!policy.stored && policy.worth.args.Premium <= 0, "Please enter the premium", "Premium");
-    Refuse(policy.worth.isClosed, "This policy was surrendered, or its claim was paid", "record");
+    Refuse(policy.worth.state == Worth::Closed, "This policy was surrendered, or its claim was paid", "record");
     Refuse(policy.worth.IsOver(), "This Policy is Matured", "date");
     const plans::BenefitArgs& args = policy.worth.args;
     const QString planNo = policy.worth.plan->Row().PlanNo;

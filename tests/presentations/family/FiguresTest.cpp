@@ -7,6 +7,7 @@
 #include "reports/Settings.h"
 #include "reports/common/Worth.h"
 #include "reports/policies/Reports.h"
+#include "worth/PaidToHeirs.h"
 
 using namespace family;
 
@@ -458,7 +459,7 @@ TEST_P(Figures, AFundThatHasLostValueStillGetsItsPremiums)
         std::vector<StoredPolicy> policies = ReadPolicies({Selection::Policy, policy});
         UseFundValues(policies, BuildPlanNAVReturn({Selection::Policy, policy}));
         const PolicyDetail detail = BuildPolicyDetail(policies).at(0);
-        EXPECT_EQ(detail.maturityAmount, Worth::OnPayday(policy, detail.maturityDate).Payout());
+        EXPECT_EQ(detail.maturityAmount, PaidOn(policy, detail.maturityDate));
         EXPECT_EQ(detail.maturityAmount, illustration::Illustrate(illustration::StoredPolicies(client, false), {}).Lines.at(0).FullMaturityAmount);
         amounts.push_back(detail.maturityAmount.value_or(0));
     }

@@ -8,6 +8,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/NewDatabase.h"
 #include "presentations/family/PolicyDetail.h"
+#include "worth/PaidToHeirs.h"
 
 using family::PolicyDetail;
 
@@ -54,7 +55,7 @@ TEST_P(PreviousPolicies, MatureForWhatTheFamilysPapersSay)
             SCOPED_TRACE(qPrintable(detail.policy.policyNo + ' ' + detail.policy.status + " of plan " + detail.policy.planNo));
             const bool isPension = line.plan->IsAnnuity() && !detail.policy.HasStopped();
             // The papers name what a lapsed policy still pays among its returns, not as its maturity amount.
-            const Money paid = detail.policy.OnPayday(detail.maturityDate).Payout().value_or(0);
+            const Money paid = detail.policy.On(detail.maturityDate).Payout().value_or(0);
             EXPECT_EQ(RoundAmount(line.FullMaturityAmount), RoundAmount(isPension ? detail.annuity.value_or(0) : paid));
             if (const auto now = size_t(WholeYears(line.DOC, Today())); now < line.Years.size() && detail.accidentCover && detail.riskCover) {
                 const illustration::LineYear& year = line.Years[now];
@@ -91,13 +92,13 @@ TEST_P(PreviousPoliciesInYears, AreWorthWhatTheyAreElsewhere)
                                  .arg(line.Mode, line.DOC.toString(Qt::ISODate))
                                  .arg(year + 1)
                                  .toStdString());
-                if (const Figure paid = Worth::OnPayday(line.Key, told.Date).Payout(); paid && year > now) {
+                if (const Figure paid = PaidOn(line.Key, told.Date); paid && year > now) {
                     EXPECT_NEAR(told.LicReturn.ToDouble(), paid->ToDouble(), 2);
                 }
                 // What has lapsed since the year began covers what it does today.
                 Worth covering = line.StoppedOn.isValid() && year == now ? Worth::Of(line.Key, Today()) : worth;
                 covering.args.Riders = line.Riders;
-                const bool isClaimedBefore = covering.isLeftToClaim && year == line.ShownTerm;    // It was due on a death long ago.
+                const bool isClaimedBefore = covering.state == Worth::LeftToClaim && year == line.ShownTerm;    // It was due on a death long ago.
                 if (const Figure cover = covering.RiskCover(); cover && !isClaimedBefore) {
                     EXPECT_NEAR(told.NormalRiskCover.ToDouble(), cover->ToDouble(), 2);
                 }
@@ -200,7 +201,7 @@ TEST_P(PreviousFund, WithoutUnitsHoldsAllThatWasPaid)
         const int policy =
             Policy("Y", D("1.7.2020"), years, 12'000, D("1.7.2024"), {{"PlanInternalNo", plan}, {"Term", years}, {"SumAssured", 1'20'000}});
         const auto maturity = [] { return PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble(); };
-        const auto announced = [&] { return Worth::OnPayday(policy, D("1.7.2020").addYears(years)).Payout()->ToDouble(); };
+        const auto announced = [&] { return PaidOn(policy, D("1.7.2020").addYears(years))->ToDouble(); };
         const double before = maturity();
         EXPECT_NEAR(maturity() / announced(), 1, 0.02) << plan;
         Deposit(policy, D("3.6.2024"), 0, {{"DepositType", "T"}, {"OtherAmount", 50'000}});
@@ -290,7 +291,7 @@ TEST_P(PreviousFund, ThatIsPaidForGrowsFromToday)
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Date", D("9.6.2024")}, {"NAV", 18}});
     plans::ForgetTariff();
     const int policy = Policy("P", D("15.6.2014"), 1, 1'00'000, {}, {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", 8'000}, {"Term", 20}});
-    EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2034")).Payout()->ToDouble(), 1, 0.02);
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / PaidOn(policy, D("15.6.2034"))->ToDouble(), 1, 0.02);
 }
 
 // Its units aren't on record, but they are there.
@@ -300,7 +301,7 @@ TEST_P(PreviousFund, IsPresentedWhileItsLapsedPolicyIsWorthSomething)
         const int policy = Policy("Y", D("9.2.2018"), 15, 40'000, D("9.2.2020"), {{"PlanInternalNo", plan}, {"Term", 15}, {"SumAssured", 4'00'000}});
         const illustration::Illustration figures = PresentedTo(1);
         ASSERT_EQ(figures.Lines.size(), 2u) << plan << ' ' << qPrintable(Standing(policy));
-        EXPECT_NEAR(figures.Lines[0].FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("9.2.2033")).Payout()->ToDouble(), 1, 0.02) << plan;
+        EXPECT_NEAR(figures.Lines[0].FullMaturityAmount.ToDouble() / PaidOn(policy, D("9.2.2033"))->ToDouble(), 1, 0.02) << plan;
         ledger::spdPolicyProposal(*db, policy);
     }
 }
@@ -308,7 +309,7 @@ TEST_P(PreviousFund, IsPresentedWhileItsLapsedPolicyIsWorthSomething)
 TEST_P(PreviousFund, EarnsLessOncePremiumsHaveStopped)
 {
     const int policy = Policy("Y", D("15.6.2014"), 15, 30'000, D("15.6.2019"), {{"PlanInternalNo", 806}, {"Unit", 8'000}, {"Term", 15}});
-    EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / Worth::OnPayday(policy, D("15.6.2029")).Payout()->ToDouble(), 1, 0.02);
+    EXPECT_NEAR(PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble() / PaidOn(policy, D("15.6.2029"))->ToDouble(), 1, 0.02);
 }
 
 // Plan 902 has no term. The premium of the coming anniversary is added to what the home page says.
@@ -331,7 +332,7 @@ TEST_P(PreviousFund, LosesNoPartOfAYear)
     const int policy = Policy("Y", D("8.6.2014"), 20, 24'000, D("8.6.2024"), {{"PlanInternalNo", 802}, {"FundInternalNo", 2}, {"Unit", 12'000}});
     const auto matures = [&](const char* today) {
         TodayIs(D(today));
-        return std::pair(Worth::OnPayday(policy, D("8.6.2034")).Payout()->ToDouble(), PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble());
+        return std::pair(PaidOn(policy, D("8.6.2034"))->ToDouble(), PresentedTo(1).Lines.at(0).FullMaturityAmount.ToDouble());
     };
     const auto [announced, shown] = matures("6.6.2024");
     for (const char* day : {"10.6.2024", "8.9.2024"}) {
@@ -459,7 +460,7 @@ TEST_P(PreviousFund, ASurvivalBenefitIsThatOfItsDay)
     const int policy = Policy("Y", D("15.6.2010"), 20, 5'000, D("15.6.2026"), {{"PlanInternalNo", 75}});
     const auto told = [&] {
         const auto details = family::BuildPolicyDetail(family::ReadPolicies({family::Selection::Policy, policy}));
-        return std::pair(details.at(0).survivalAmount, Worth::OnPayday(policy, D("15.6.2025")).Payout());
+        return std::pair(details.at(0).survivalAmount, PaidOn(policy, D("15.6.2025")));
     };
     const auto before = told();
     EXPECT_EQ(before.second, 20'000);

@@ -12,6 +12,7 @@
 #include "transactions/claims/Claims.h"
 #include "transactions/proposals/ProposalRules.h"
 #include "transactions/proposals/Proposals.h"
+#include "worth/PaidToHeirs.h"
 #include "worth/Worth.h"
 
 // Plan 814 costs 50 for a thousand, less rebates, with 1 for a thousand of accident cover.
@@ -1244,7 +1245,7 @@ TEST_P(Proposals, OfAPensionBecomeThePolicyThatItsPremiumBuys)
             return Stored("select SumAssured, Annuity from PolicyProposal where PolicyPropInternalNo = " + QString::number(key)).join("");
         };
         EXPECT_EQ(stored(confirmed), stored(policy.Key().toInt()));
-        const auto atTheEnd = [&](int key) { return Worth::OnPayday(key, doc.addYears(term)).Payout(); };
+        const auto atTheEnd = [&](int key) { return PaidOn(key, doc.addYears(term)); };
         EXPECT_EQ(atTheEnd(confirmed), atTheEnd(policy.Key().toInt()));
     };
     for (const auto& sold : cases)
