@@ -30,11 +30,26 @@ void spdLoan(Database& db, const QVariant& key)
     });
 }
 
+bool IsMadeFromProposal(Database& db, const QVariant& policy)
+{
+    return db.Int("select count(*) from PolicyProposal where PolicyPropInternalNo = :policy and FromPolicy = 0", {{"policy", policy}});
+}
+
+void spdConfirmation(Database& db, const QVariant& policy)
+{
+    db.Transaction([&] {
+        if (IsMadeFromProposal(db, policy)) return spdPolicyProposal(db, policy);
+        Belongings proposals(db, "Proposal", "PolicyPropInternalNo", {policy.toInt()});
+        for (const Row& proposal : proposals.Rows()) proposal["PolicyPropInternalNo"] = QVariant();
+        Write(db, {&proposals});
+    });
+}
+
 void spdProposal(Database& db, const QVariant& key)
 {
     db.Transaction([&] {
         const QVariant policy = db.Value("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}});
-        if (!policy.isNull()) spdPolicyProposal(db, policy);
+        if (IsMadeFromProposal(db, policy)) spdPolicyProposal(db, policy);
         Delete{"Proposal"}(db, key);
     });
 }

@@ -27,7 +27,10 @@ inline constexpr Delete
 // clang-format on
 
 void spdLoan(Database& db, const QVariant& key);
-void spdProposal(Database& db, const QVariant& key);    // with the policy it was confirmed into
+// A confirmation has made the policy, or linked its proposals to one that was typed or imported before.
+bool IsMadeFromProposal(Database& db, const QVariant& policy);
+void spdConfirmation(Database& db, const QVariant& policy);    // with the policy that it made; another one only lets go of its proposals
+void spdProposal(Database& db, const QVariant& key);           // with the policy made from it
 void spdMember(Database& db, const QVariant& key);
 void spdProspectiveClient(Database& db, const QVariant& key);    // who is a client already stays one
 void spdFamily(Database& db, const QVariant& key);
