@@ -15,18 +15,18 @@ void Delete::operator()(Database& db, const QVariant& key) const
     });
 }
 
-// Interest that was paid on an earlier loan stays paid, also where its due has come to belong to this one.
-void spdLoan(Database& db, const QVariant& key)
+bool IsMadeFromProposal(Database& db, const QVariant& policy)
+{
+    return db.Int("select count(*) from PolicyProposal where PolicyPropInternalNo = :policy and FromPolicy = 0", {{"policy", policy}});
+}
+
+void spdConfirmation(Database& db, const QVariant& policy)
 {
     db.Transaction([&] {
-        const QVariant other =
-            db.Value("select min(l.LoanInternalNo) from Loan l join Loan gone on gone.PolicyPropInternalNo = l.PolicyPropInternalNo "
-                     "where gone.LoanInternalNo = :key and l.LoanInternalNo <> :key",
-                     {{"key", key}});
-        if (!other.isNull())
-            db.Run("update LoanInterestDue set LoanInternalNo = :other where LoanInternalNo = :key and InterestPaymentInternalNo is not null",
-                   {{"other", other}, {"key", key}});
-        Delete{"Loan"}(db, key);
+        if (IsMadeFromProposal(db, policy)) return spdPolicyProposal(db, policy);
+        Belongings proposals(db, "Proposal", "PolicyPropInternalNo", {policy.toInt()});
+        for (const Row& proposal : proposals.Rows()) proposal["PolicyPropInternalNo"] = QVariant();
+        Write(db, {&proposals});
     });
 }
 
@@ -34,7 +34,7 @@ void spdProposal(Database& db, const QVariant& key)
 {
     db.Transaction([&] {
         const QVariant policy = db.Value("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}});
-        if (!policy.isNull()) spdPolicyProposal(db, policy);
+        if (IsMadeFromProposal(db, policy)) spdPolicyProposal(db, policy);
         Delete{"Proposal"}(db, key);
     });
 }

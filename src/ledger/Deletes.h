@@ -14,7 +14,7 @@ struct Delete {
 // clang-format off
 inline constexpr Delete
     // policies and their documents
-    spdPolicyProposal{"PolicyProposal"}, spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"},
+    spdPolicyProposal{"PolicyProposal"}, spdLoan{"Loan"}, spdInterestPayment{"InterestPayment"}, spdMaturity{"Maturity"},
     spdConversion{"Conversion"}, spdpremiumdeposit{"PremiumDeposit"}, spdOtherPolicy{"OtherPolicy"},
     spdOtherPremiumDeposit{"OtherPremiumDeposit"},
     spdcommissionreceipt{"Commission"}, spdAgencyLoan{"AgencyAdvance"},
@@ -26,8 +26,10 @@ inline constexpr Delete
     spdInsurancePlanNAV{"InsurancePlanNAV", "Date"};    // all values of a day
 // clang-format on
 
-void spdLoan(Database& db, const QVariant& key);
-void spdProposal(Database& db, const QVariant& key);    // with the policy it was confirmed into
+// A confirmation has made the policy, or linked its proposals to one that was typed or imported before.
+bool IsMadeFromProposal(Database& db, const QVariant& policy);
+void spdConfirmation(Database& db, const QVariant& policy);    // with the policy that it made; another one only lets go of its proposals
+void spdProposal(Database& db, const QVariant& key);           // with the policy made from it
 void spdMember(Database& db, const QVariant& key);
 void spdProspectiveClient(Database& db, const QVariant& key);    // who is a client already stays one
 void spdFamily(Database& db, const QVariant& key);

@@ -65,43 +65,86 @@ void KeepEnds(const Rows& chain, const plans::TPolicyDetail& policy)
         if (const QDate end = i + 1 < chain.size() ? chain[i + 1].Date("Date") : lastEnd(chain[i]); end.isValid()) chain[i]["ToDate"] = end;
 }
 
-// Paid dues stay; of the others only those of the running loan.
-void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows& chain, const Rows& deposits)
+struct InterestDue {
+    QDate date{};
+    size_t loan = 0;    // its place in the chain
+    Money amount{};
+    Row payer{};    // the deposit
+};
+
+// Interest falls due every half year until the last loan ends.
+std::vector<InterestDue> Schedule(const Rows& chain)
 {
-    if (chain.empty()) {
-        for (const Row& due : stored) dues.Remove(due);
-        return;
+    std::vector<InterestDue> dues;
+    for (size_t i = 0; i < chain.size(); ++i) {
+        const QDate first = chain[i].Date("FirstUnpaidLoanInstallmentDate"), end = chain.back().Date("ToDate");
+        if (!first.isValid() || chain[i].Amount("Amount") <= 0) continue;
+        for (int months = 0; first.addMonths(months) <= end; months += 6)
+            dues.push_back({first.addMonths(months), i, chain[i].Amount(months ? "RemainingInstallment" : "FirstInstallment")});
     }
+    return dues;
+}
+
+QDate MonthOf(QDate due) { return due.addDays(1 - due.day()); }    // February may have cut its day.
+
+// Each deposit pays the first dues that are open on its day, of the loan that ran then, and none more than two months ahead. Where that leaves some
+// of its instalments, it has paid what was owed on the loan before. `kept` names the deposit of each due that was paid and isn't among these.
+void Pay(std::vector<InterestDue>& dues, const Rows& chain, Rows deposits, const std::multiset<int>& kept)
+{
+    std::ranges::stable_sort(deposits, {}, [](Row deposit) { return deposit.Date("Date"); });
     std::set<QDate> paid;
-    const auto monthOf = [](QDate day) { return day.addDays(1 - day.day()); };    // February may have cut the day of a due.
-    std::map<QDate, Row> open;
-    for (const Row& due : stored) {
-        const QDate date = due.Date("DueDate");
-        if (std::any_of(deposits.begin(), deposits.end(),
-                        [&](Row d) { return d.Int("InterestPaymentInternalNo") == due.Int("InterestPaymentInternalNo"); })) {
-            const auto later = std::find_if(chain.begin(), chain.end(), [&](Row loan) { return loan.Date("Date") >= date; });
-            due["LoanInternalNo"] = (later == chain.begin() ? *later : *(later - 1)).Value("LoanInternalNo");
-            paid.insert(monthOf(date));
-        } else if (open.try_emplace(date, due).second) {
-            due["InterestPaymentInternalNo"] = due["InterestPaymentDetailInternalNo"] = QVariant();
-        } else {
-            dues.Remove(due);
+    size_t running = 0;
+    for (const Row& deposit : deposits) {
+        const QDate day = deposit.Date("Date"), ahead = day.addMonths(2);
+        const int key = deposit.Int("InterestPaymentInternalNo");
+        const auto isBefore = [&](Row loan) { return std::pair(loan.Date("Date"), loan.Int("LoanInternalNo")) < std::pair(day, key); };
+        while (running + 1 < chain.size() && isBefore(chain[running + 1])) ++running;
+        const auto firstOpen = [&](size_t loan, QDate last) {
+            return std::ranges::find_if(
+                dues, [&](const InterestDue& due) { return due.loan == loan && due.date <= last && !paid.contains(MonthOf(due.date)); });
+        };
+        for (int left = deposit.Int("NoOfInstallment") - int(kept.count(key)); left > 0; --left) {
+            auto due = firstOpen(running, ahead);
+            for (size_t loan = running; due == dues.end() && loan > 0;) due = firstOpen(--loan, ahead);
+            if (due == dues.end()) due = firstOpen(running, QDate(9999, 12, 31));
+            if (due == dues.end()) break;
+            due->payer = deposit;
+            paid.insert(MonthOf(due->date));
         }
     }
-    const Row latest = chain.back();
-    const QDate first = latest.Date("FirstUnpaidLoanInstallmentDate");
-    const bool runs = first.isValid() && !latest.Has("InterestPaymentInternalNo");
-    for (int months = 0; runs && first.addMonths(months) <= latest.Date("ToDate"); months += 6) {    // Interest falls due every half year.
-        const QDate date = first.addMonths(months);
-        if (paid.contains(monthOf(date))) continue;
-        const auto known = open.extract(date);
-        const Row due = known ? known.mapped() : dues.Add();
-        if (!known) due["LoanInterestDueInternalNo"] = db.GetNextId("LoanInterestDue");
-        due["LoanInternalNo"] = latest.Value("LoanInternalNo");
-        due["DueDate"] = date;
-        due["Amount"] = latest.Amount(months ? "RemainingInstallment" : "FirstInstallment");
+    // What is open when a loan is closed is settled by the document that closes it.
+    const bool runs = !chain.empty() && !chain.back().Has("InterestPaymentInternalNo");
+    std::erase_if(dues,
+                  [&](const InterestDue& due) { return !due.payer && (!runs || due.loan + 1 < chain.size() || paid.contains(MonthOf(due.date))); });
+}
+
+void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows& chain, const Rows& deposits)
+{
+    const QString payer = "InterestPaymentInternalNo";
+    std::vector<InterestDue> schedule = Schedule(chain);
+    std::map<QDate, Row> known;
+    std::multiset<int> kept;
+    for (const Row& due : stored) {
+        const QDate month = MonthOf(due.Date("DueDate"));
+        const bool isPaid = std::ranges::any_of(deposits, [&](Row deposit) { return deposit.Int(payer) == due.Int(payer); });
+        // In older books the first due date of a loan may have been moved on with each payment.
+        if (isPaid && !chain.empty() && std::ranges::none_of(schedule, [&](const InterestDue& asked) { return MonthOf(asked.date) == month; }))
+            kept.insert(due.Int(payer));
+        else if (!known.try_emplace(month, due).second)
+            dues.Remove(due);
     }
-    for (const auto& [date, due] : open) dues.Remove(due);
+    Pay(schedule, chain, deposits, kept);
+    for (const InterestDue& now : schedule) {
+        const auto found = known.extract(MonthOf(now.date));
+        const Row due = found ? found.mapped() : dues.Add();
+        if (!found) due["LoanInterestDueInternalNo"] = db.GetNextId("LoanInterestDue");
+        due["LoanInternalNo"] = chain[now.loan].Value("LoanInternalNo");
+        due["DueDate"] = now.date;
+        due["Amount"] = QVariant::fromValue(now.amount);
+        for (const char* column : {"InterestPaymentInternalNo", "InterestPaymentDetailInternalNo"})
+            due[column] = now.payer ? now.payer.Value(column) : QVariant();
+    }
+    for (const auto& [month, due] : known) dues.Remove(due);
 }
 }
 

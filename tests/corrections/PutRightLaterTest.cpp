@@ -25,9 +25,8 @@ const QRegularExpression mayDiffer(
     "RelationWithNominee|ProposerInternalNo) |PolicyProposalUnit.Date |stayed +(PolicyProposal.Annuity|PolicyProposalUnit.\\w+) "
     "|PolicyProposalRider.(SumAssured|Premium) |"
     "PremiumDeposit.(PremiumAmount|LateFee) |ConversionHistory.(Nominee|AgeOfNominee|RelationWithNominee|Appointee|ECS|PremiumPayingTerm) ");
-// What a mistake leaves: a number that was given out is not given again. What a deposit was asked for, and which interest it paid, is history.
-const QRegularExpression mayStay(
-    "^LastTranNo.*|^LoanInterestDue .*InterestPaymentInternalNo.*|^(InsuranceTransaction .*)\\bNo \\d+|^(PremiumDeposit .*)\\bPremiumAmount [^,]+");
+// What a mistake leaves: a number that was given out is not given again. What a deposit was asked for is history.
+const QRegularExpression mayStay("^LastTranNo.*|^(InsuranceTransaction .*)\\bNo \\d+|^(PremiumDeposit .*)\\bPremiumAmount [^,]+");
 // Refusals that tell the user what stands in the way, and which later document has to go before a mistake.
 const QRegularExpression namesTheCause("Use Policy Conversion|Premiums from before this Comm. Date were paid|Fund Details must be entered|"
                                        "Married must have a value"),

@@ -26,7 +26,8 @@ protected:
             Put(*db, table.name, row);
         }
         for (const QString table : {"PolicyProposal", "PolicyPeriod"}) db->Run("update " + table + " set Mode = 'Y', PremiumPayiTerm = 20");
-        db->Run("update Conversion set SumAssured = 1000");    // else the policy would need no periods
+        db->Run("update PolicyProposal set FromPolicy = 0");    // made from its proposal
+        db->Run("update Conversion set SumAssured = 1000");     // else the policy would need no periods
         db->Run("update PremiumDue set DueDate = :date", {{"date", D("1.1.2020")}});
     }
     static QVariant Key(const TableInfo& table, const ColumnInfo& column)

@@ -145,12 +145,12 @@ void ShowDepositDates(Row p)
 // Writes the unpaid dues anew, from the first unpaid premium to the end of the premium-paying term. Those that a deposit has paid stay. A short month
 // may have cut the day of a premium, which then comes up to three days before the end and is none any more. Where deposits were made on other days
 // than those of the commencement, the last premium stays the last, unless the commencement moves by more than half an instalment. A single premium
-// falls due once, whatever paying term was entered.
+// falls due once, whatever paying term was entered. An older record without that term keeps its dues.
 void RebuildDues(Row p)
 {
     const bool isSingle = p.Text("Mode") == "P";
     const int months = isSingle ? 12 : GetModeMonths(p.Text("Mode")), years = isSingle ? 1 : p.Int("PremiumPayiTerm");
-    if (!p.Woke("OtherPolicy") && !p.Woke(date)) return;
+    if (!years || (!p.Woke("OtherPolicy") && !p.Woke(date))) return;
     RecordSet& dues = p.Lines("OtherPolicyPremium");
     QDate lastPaid;
     for (const Row& due : dues.Rows())
@@ -209,6 +209,8 @@ void CheckOtherPolicy(Row p)
     CheckFirstUnpaid(p, Commencement(p));
     Refuse(p.Amount("SumAssured") < 0, p.In().captionOf("SumAssured") + " can't be less than 0", "SumAssured");
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
+    Refuse((p.Changed("PremiumPayiTerm") || p.Changed("Mode")) && p.Text("Mode") != "P" && !p.Int("PremiumPayiTerm"),
+           p.In().captionOf("PremiumPayiTerm") + " must have a value", "PremiumPayiTerm");
     CheckLifeAssured(p);
     Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");
     if (Commencement(p) > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(Commencement(p));

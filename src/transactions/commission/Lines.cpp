@@ -229,7 +229,7 @@ void CheckLine(Row line, Screens& screens, QVariantList& made)
     line["CommissionAmount"] = line.Amount("CommissionAmount");
     line["Bonus"] = line.Amount("Bonus");
     line.In().CheckValues(line);
-    Refuse(line.IsNew() && !line.Has("DueDate"), "DueDate must have a value", "DueDate");
+    Refuse((line.IsNew() || line.Changed("DueDate")) && !line.Has("DueDate"), "DueDate must have a value", "DueDate");
     const QDate due = line.Date("DueDate");
     const auto isTwin = [&](Row other) { return other != line && other.Int(policyKey) == line.Int(policyKey) && other.Date("DueDate") == due; };
     if (std::ranges::any_of(line.In().Rows(), isTwin))

@@ -31,7 +31,7 @@ QDate SettledBefore(Row payment, const PreviousLoan& loan)
 
 OpenDues DuesOn(Row payment, const PreviousLoan& loan)
 {
-    OpenDues dues = FindOpenDues(payment.Int(policyKey), payment.Int(ownKey), loan);
+    OpenDues dues = FindOpenDues(payment.Int(policyKey), payment.Int(ownKey), loan, DateOf(payment));
     dues.erase(dues.begin(), dues.lower_bound(SettledBefore(payment, loan)));
     return dues;
 }
@@ -55,15 +55,14 @@ void RefreshPendingDues(Row payment)
     payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
 }
 
-// Up to when it may pay dues: two months ahead. If a later deposit was entered first, that has taken dues of this one, which then pays what has
-// fallen due until the later one.
+// Up to when it may pay dues: two months ahead. Later deposits that were entered first have taken dues of this one, which then leaves them what has
+// fallen due until the last of them.
 QDate LastPayableDay(Row payment, const PreviousLoan& loan)
 {
     const QDate ahead = DateOf(payment).addMonths(2);
     const QDate later = Db().Date("select max(t.Date) from LoanInterestDue d join InsuranceTransaction t on t.TransactionInternalNo = "
-                                  "d.InterestPaymentInternalNo where d.LoanInternalNo = :loan and d.DueDate <= :ahead "
-                                  "and t.TransactionInternalNo <> :key",
-                                  {{"loan", loan.key}, {"ahead", ahead}, {"key", payment.Value(ownKey)}});
+                                  "d.InterestPaymentInternalNo where d.LoanInternalNo = :loan and t.TransactionInternalNo <> :key",
+                                  {{"loan", loan.key}, {"key", payment.Value(ownKey)}});
     return std::max(ahead, later);
 }
 
@@ -99,7 +98,7 @@ int CountWhenPutRight(Row payment)
     const int policy = payment.Before(policyKey).toInt(), own = payment.Int(ownKey), count = payment.Int("NoOfInstallment"),
               pending = payment.Int("InstallmentDue");
     const QDate former = payment.In("InsuranceTransaction").Before("Date").toDate();
-    const auto paidAllPending = [&] { return count == CountUpTo(former, FindOpenDues(policy, own, FindPreviousLoan(policy, own, former))); };
+    const auto paidAllPending = [&] { return count == CountUpTo(former, FindOpenDues(policy, own, FindPreviousLoan(policy, own, former), former)); };
     if (payment.Amount("Principal") > 0 && paidAllPending()) return pending;
     const PreviousLoan loan = LoanBefore(payment);
     const QDate from = SettledBefore(payment, loan), upTo = LastPayableDay(payment, loan);

@@ -32,7 +32,7 @@ PreviousLoan LoanBefore(Row loan, const TdmPolicy& policy, QDate day)
 Money InterestBefore(Row loan, const TdmPolicy& policy, QDate day)
 {
     const PreviousLoan previous = LoanBefore(loan, policy, day);
-    return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), previous), day);
+    return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), previous, day), day);
 }
 
 void FollowPolicy(Row loan)
@@ -197,36 +197,37 @@ PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
             .isClosed = loan.Has("InterestPaymentInternalNo")};
 }
 
-OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan)
+OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan, QDate day)
 {
     OpenDues dues;
-    std::set<QDate> paidMonths;
-    const auto monthOf = [](QDate day) { return day.addDays(1 - day.day()); };    // February may have cut the day.
-    QSqlQuery due = Db().Run("select DueDate, d.InterestPaymentInternalNo, d.LoanInternalNo from LoanInterestDue d "
-                             "join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy",
+    std::set<QDate> known;
+    const auto monthOf = [](QDate date) { return date.addDays(1 - date.day()); };    // February may have cut the day.
+    QSqlQuery due = Db().Run("select DueDate, d.InterestPaymentInternalNo, d.LoanInternalNo, t.Date from LoanInterestDue d "
+                             "join Loan l on l.LoanInternalNo = d.LoanInternalNo "
+                             "left join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo "
+                             "where l.PolicyPropInternalNo = :policy",
                              {{"policy", policyPropInternalNo}});
     while (due.next()) {
-        const QDate day = Normal(Type::Date, due.value(0)).toDate();
+        const QDate date = Normal(Type::Date, due.value(0)).toDate(), paidOn = Normal(Type::Date, due.value(3)).toDate();
         const int paidBy = due.value(1).toInt();
-        if (paidBy) paidMonths.insert(monthOf(day));
-        if (paidBy ? paidBy == document : due.value(2).toInt() == loan.key) dues[day];
+        const bool isOwn = paidBy == document, isPaidBefore = paidBy && !isOwn && std::pair(paidOn, paidBy) < std::pair(day, document);
+        if (!isPaidBefore && !isOwn && due.value(2).toInt() != loan.key) continue;
+        known.insert(monthOf(date));
+        if (!isPaidBefore) dues[date];
     }
     if (!loan.isClosed || loan.amount <= 0 || !loan.firstDue.isValid()) return dues;
     const TdmPolicy policy(policyPropInternalNo);
     const QDate end = ledger::LoanEnd(policy, policy.GetMaturityDate(), loan.date);
     for (int months = 0; loan.firstDue.addMonths(months) <= end; months += 6)
-        if (const QDate day = loan.firstDue.addMonths(months); !paidMonths.contains(monthOf(day)))
-            dues[day] = months ? loan.remainingInstallment : loan.firstInstallment;
+        if (const QDate date = loan.firstDue.addMonths(months); !known.contains(monthOf(date)))
+            dues[date] = months ? loan.remainingInstallment : loan.firstInstallment;
     return dues;
 }
 
 Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, const OpenDues& unpaid, QDate day)
 {
     if (!policy.plan || !day.isValid() || loan.amount <= 0 || unpaid.empty()) return {};
-    const auto since = [&](QDate due) { return policy.plan->CalcLoanInterest(policy.DOC, loan.date, due, day, loan.amount, loan.grantedOn); };
-    Money owed = since(unpaid.begin()->first);
-    // A later deposit may have paid dues between them.
-    for (auto due = std::next(unpaid.begin()); due != unpaid.end(); ++due) owed += since(due->first) - since(std::prev(due)->first.addMonths(6));
+    const Money owed = policy.plan->CalcLoanInterest(policy.DOC, loan.date, unpaid.begin()->first, day, loan.amount, loan.grantedOn);
     return std::max(Money(), RoundAmount(owed));
 }
 

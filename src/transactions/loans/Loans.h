@@ -23,10 +23,10 @@ struct PreviousLoan {
 };
 PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day);
 
-// The dues of that loan that the document finds on its day: those that it has taken already and the unpaid ones. Once a later document has closed the
-// loan, the ledger keeps no unpaid ones: these have the amount here that the loan had agreed.
+// The dues of that loan that the document finds open on its day, whatever was paid later. Once another document has closed the loan, the ledger keeps
+// no unpaid ones: these have the amount here that the loan had agreed.
 using OpenDues = std::map<QDate, std::optional<Money>>;
-OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan);
+OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan, QDate day);
 
 // The interest that has run on the loan by a day, of which only the dues before the `unpaid` ones are paid.
 Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, const OpenDues& unpaid, QDate day);

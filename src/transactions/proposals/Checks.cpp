@@ -1,6 +1,7 @@
 #include "lines/Checks.h"
 #include "clients/policies/Policy.h"
 #include "clients/policies/PolicyParties.h"
+#include "ledger/Deletes.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
@@ -118,11 +119,10 @@ void Check(Row p)
     lines::WarnOfUnderwriting(messages, toPremium ? std::vector{*toPremium} : std::vector<Ask::Objection>());
 }
 
-QString LostWith(Database& db, const QVariant& policy, const QString& first)
+QString LostWith(Database& db, const QVariant& policy)
 {
-    QStringList kinds = DocumentsOfPolicy(db, policy);
-    if (kinds.isEmpty()) return {};
-    if (!first.isEmpty()) kinds.prepend(first);
+    if (!ledger::IsMadeFromProposal(db, policy)) return {};
+    QStringList kinds = QStringList("Policy") + DocumentsOfPolicy(db, policy);
     if (IsBilled(db, policy)) kinds << "Commission Receipt";
     for (QString& kind : kinds) kind = Tr(kind);
     // Several may be deleted together.

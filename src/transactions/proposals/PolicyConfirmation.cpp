@@ -104,7 +104,7 @@ Entity PolicyConfirmation()
             .check = confirmation::Check,
             .recheck = confirmation::Recheck,
             .rules = confirmation::Rules(),
-            .remove = RemoveAsked([](Database& db, const QVariant& key) { return proposal::LostWith(db, key); }, ledger::spdPolicyProposal),
+            .remove = RemoveAsked(proposal::LostWith, ledger::spdConfirmation),
             .saved = AskForTheRest,
             .pages = {{"Main", MainFields()}, RemarkPage()},
             .list = ConfirmationRegister(),

@@ -24,7 +24,7 @@ Table Applications(const QString& set, bool decided)
 
 QString Lost(Database& db, const QVariant& key)
 {
-    return proposal::LostWith(db, db.Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}}), "Policy");
+    return proposal::LostWith(db, db.Int("select PolicyPropInternalNo from Proposal where ProposalInternalNo = :key", {{"key", key}}));
 }
 
 // Older programs have marked a rider on the proposal itself.

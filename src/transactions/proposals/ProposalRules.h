@@ -39,8 +39,8 @@ Rules HistoryRules();
 // Checks.cpp
 void Check(Row proposal);
 void RefuseConfirmed(Row proposal);
-// The question before a policy goes together with the documents that rest on it. `first` is named before them.
-QString LostWith(Database& db, const QVariant& policy, const QString& first = {});
+// The question before a policy goes with its proposal, together with the documents that rest on it. It is empty if the policy stays.
+QString LostWith(Database& db, const QVariant& policy);
 
 // Pages.cpp
 std::vector<entity::Page> Pages();

@@ -67,6 +67,23 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     bill.FormSave();
 }
 
+// Without it, what was received would be receivable again. Older books have lines without one.
+TEST_P(Commissions, AStoredLineKeepsADueDate)
+{
+    const int policy = AddPolicy({2023, 3, 15}, {2027, 3, 15});
+    BeginBill();
+    AddLine(policy, {2026, 3, 15});
+    bill.FormSave();
+    const QVariant key = bill.Key();
+    bill.FormShowRecord(key);
+    bill.Set("CommissionDetail").At(0)["DueDate"] = QVariant();
+    EXPECT_EQ(Save(bill), "DueDate must have a value");
+    db->Run("update CommissionDetail set DueDate = null");
+    bill.FormShowRecord(key);
+    bill.Set("CommissionDetail").At(0)["CommissionAmount"] = 10;
+    EXPECT_EQ(Save(bill), "");
+}
+
 TEST_P(Commissions, LinesTakeRateAndBonusOfTheirPolicyYear)
 {
     const int policy = AddPolicy({2023, 3, 15}, {2027, 3, 15});

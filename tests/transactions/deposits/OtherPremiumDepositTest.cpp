@@ -544,6 +544,30 @@ TEST_P(OtherInsurers, PremiumsEndWithTheTerm)
     EXPECT_EQ(Save(policy), "Premiums can't be paid for longer than the term. Please correct the term or the premium paying term");
 }
 
+// Without a paying term nobody would be reminded of a premium.
+TEST_P(OtherInsurers, ArePaidForSomeYears)
+{
+    const QString refusal = "PPT must have a value";
+    const int key = AddQuarterly();
+    const QStringList dues = Dues();
+    ASSERT_EQ(dues.size(), 7);
+    policy.FormShowRecord(key);
+    Fill(policy, {{"PremiumPayiTerm", 0}});
+    EXPECT_EQ(Save(policy), refusal);
+    Begin(policy, Usual("PST", "RD-2"));
+    Fill(policy, {{"Term", 2}, {"PremiumPayiTerm", 0}, {"Mode", "Q"}, {"LastUnPaidPremium", QDate(2025, 1, 15)}});
+    EXPECT_EQ(Save(policy), refusal);
+    Fill(policy, {{"Mode", "P"}});
+    EXPECT_EQ(Save(policy), "") << "paid once";
+
+    // An older record has none.
+    db->Run("update OtherPolicy set PremiumPayiTerm = 0 where OtherPolicyInternalNo = :key", {{"key", key}});
+    policy.FormShowRecord(key);
+    Fill(policy, {{"Date", QDate(2024, 10, 14)}, {"PlanName", "Recurring"}});
+    EXPECT_EQ(Save(policy), "");
+    EXPECT_EQ(Dues(), dues);
+}
+
 TEST_P(OtherInsurers, DepositsKeepToTheirDates)
 {
     const int key = AddQuarterly(), first = Add(OtherPremiumDeposit(), {{"Date", QDate(2025, 4, 20)}, {otherKey, key}});

@@ -315,11 +315,53 @@ TEST_P(PolicyLoans, TakeAReceiptThatWasForgotten)
 {
     Lend({2025, 3, 15}, 40'000);
     Pay({2026, 3, 20}, 1);
+    const int last = Pay({2026, 9, 20}, 1);
     Pay({2025, 9, 20}, 1);
+    EXPECT_EQ(Stored("select DueDate, Date from LoanInterestDue join InsuranceTransaction on TransactionInternalNo = InterestPaymentInternalNo "
+                     "order by DueDate"),
+              QStringList({"15/09/2025 20/09/2025", "15/03/2026 20/03/2026", "15/09/2026 20/09/2026"}));
+    EXPECT_EQ(Delete(InterestPayment(), last), "");
     EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
     EXPECT_EQ(Refused(InterestPayment(), {{"Date", QDate(2025, 9, 22)}, {policyKey, policy}, {"NoOfInstallment", 1}}),
               "No of Installment must match Due Dates ticked")
         << "entered twice";
+}
+
+// An older loan owed two instalments, which the new one has settled. The receipts since are for the new one, whenever the agent gets to entering it.
+TEST_P(PolicyLoans, ReceiptsPayTheLoanThatRanOnTheirDay)
+{
+    const QDate lent(2025, 6, 20);
+    enum { AtOnce, AfterItsReceipts, InTheWrongYear };
+    const auto enter = [&](int when) {
+        const int own = AddPolicy();
+        const auto lend = [&](QDate day, int amount) { return Add(Loan(), {{policyKey, own}, {"Date", day}, {"Amount", amount}}); };
+        lend({2024, 3, 15}, 40'000);
+        int key = when == AtOnce ? lend(lent, 60'000) : 0;
+        for (const QDate day : {QDate(2025, 9, 20), QDate(2026, 3, 20)})
+            Add(InterestPayment(), {{"Date", day}, {policyKey, own}, {"NoOfInstallment", 1}});
+        if (!key) key = lend(when == InTheWrongYear ? lent.addYears(1) : lent, 60'000);
+        loan.FormShowRecord(key);
+        Fill(loan, {{"Date", lent}});
+        EXPECT_EQ(Save(loan), "");
+        const QString ofPolicy = " where l.PolicyPropInternalNo = " + QString::number(own);
+        return Stored("select l.Amount, l.Interest, FirstUnpaidLoanInstallmentDate, FirstInstallment from Loan l" + ofPolicy + " order by l.Amount") +
+               Stored("select l.Amount as Lent, DueDate, d.Amount, t.Date from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
+                      "left join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo" +
+                      ofPolicy + " order by DueDate limit 3");
+    };
+    const QStringList right{"40000 0 15/09/2024 1900", "60000 4813 15/09/2025 1378", "60000 15/09/2025 1378 20/09/2025",
+                            "60000 15/03/2026 2850 20/03/2026", "60000 15/09/2026 2850 "};
+    for (const int when : {AtOnce, AfterItsReceipts, InTheWrongYear}) EXPECT_EQ(enter(when), right) << when;
+}
+
+// There the agent may have moved the first due date on with each payment.
+TEST_P(PolicyLoans, KeepThePaidInterestOfAnOlderBook)
+{
+    Lend({2025, 3, 15}, 40'000);
+    for (const QDate day : {QDate(2025, 9, 20), QDate(2026, 3, 20)}) Pay(day, 1);
+    db->Run("update Loan set FirstUnpaidLoanInstallmentDate = :day", {{"day", QDate(2026, 9, 15)}});
+    Pay({2026, 9, 20}, 1);
+    EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026", "15/09/2026"}));
 }
 
 TEST_P(PolicyLoans, LoseNoInstalmentToAShortMonth)
@@ -689,7 +731,7 @@ TEST_P(PolicyLoans, TwoDesksPayTheSameInterestOnce)
     Delete(InterestPayment(), ahead);
     // One that is stored already, too.
     payment.FormShowRecord(Pay({2026, 3, 20}, 1));
-    Pay({2026, 3, 21}, 1);
+    Pay({2026, 3, 19}, 1);
     Fill(payment, {{"LateFee", 10}});
     EXPECT_EQ(Save(payment), "Another user has changed the loan of this policy. Please open it again.");
 }

@@ -1690,6 +1690,31 @@ TEST_P(Proposals, AreConfirmedWithThePolicyThatAFileHasBrought)
     EXPECT_FALSE(confirmation.Changed());
 }
 
+// The agent may have linked the wrong proposal to a policy that he had typed or imported before.
+TEST_P(Proposals, LeaveAPolicyThatWasThereBeforeThem)
+{
+    const int policy = AddPolicy({2025, 11, 28}, {2026, 11, 28});
+    Add(PremiumDeposit(), {{"Date", QDate(2026, 12, 1)}, {policyKey, policy}});
+    const int key = Propose({{"BackDating", QDate(2025, 11, 15)}});
+    const QString linked = "select PolicyPropInternalNo from Proposal where PolicyPropInternalNo is not null";
+    for (const auto& [entity, record] : {std::pair{PolicyConfirmation(), policy}, {Proposal(), key}}) {
+        Begin(confirmation, {{"PolicyNo", "958999001"}, {"FirstProposal", key}});
+        confirmation.FormSave();
+        ASSERT_EQ(Stored(linked), QStringList(QString::number(policy)));
+        answers.said.clear();
+        EXPECT_EQ(Delete(entity, record), "");
+        EXPECT_EQ(answers.said, QStringList()) << "nothing else goes";
+        EXPECT_EQ(Stored(linked), QStringList());
+        EXPECT_EQ(Stored("select count(*) from PremiumDeposit join PolicyProposal using (PolicyPropInternalNo)"), QStringList("1"));
+        if (entity.name == "PolicyConfirmation") {    // The proposal can be put right again.
+            proposal.FormShowRecord(key);
+            Fill(proposal, {{"Nominee", "Sunita Patil"}});
+            EXPECT_EQ(Save(proposal), "");
+        }
+    }
+    EXPECT_EQ(db->Int("select count(*) from Proposal"), 0);
+}
+
 // A client takes two alike, and the insurer's file has brought both policies. The agent may take the wrong one for the other.
 TEST_P(Proposals, AreExchangedInAPolicyThatAFileHasBrought)
 {
@@ -1775,14 +1800,14 @@ TEST_P(Proposals, GoWithTheirPolicyOnlyAfterTheQuestion)
     confirmation.FormShowRecord(policy);
     EXPECT_EQ(RefusalOf([&] { Fill(confirmation, {{"FirstProposal", other}}); }), "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
     answers.yes = false;
+    answers.said.clear();
     EXPECT_EQ(Delete(PolicyConfirmation(), policy), "stopped");
     EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
-    answers.said.clear();
     EXPECT_EQ(Delete(Proposal(), key), "stopped");
-    EXPECT_EQ(
-        answers.said,
-        QStringList("Policy, Premium Deposit, Policy Confirmation, Commission Receipt,\ndetails for this Policy exists.\nContinuing deletion will "
-                    "delete all the related records also.\nDo you want to Continue deletion ?\n1, Ramesh Patil"));
+    const QString question =
+        "Policy, Premium Deposit, Policy Confirmation, Commission Receipt,\ndetails for this Policy exists.\nContinuing deletion "
+        "will delete all the related records also.\nDo you want to Continue deletion ?\n1, Ramesh Patil";
+    EXPECT_EQ(answers.said, QStringList({question, question}));
     answers.yes = true;
     EXPECT_EQ(Delete(Proposal(), key), "");
     EXPECT_EQ(Stored("select Type, No from InsuranceTransaction"), QStringList("PRO 2"));
