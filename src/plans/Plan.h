@@ -216,7 +216,7 @@ public:
     QStringList FillAnnuityModeList(const TPolicyDetail& policy) const;    // mode letters
     int GetDefaultAnnuityOption() const;
 
-    // Funds.cpp: look-ups. The account itself is in UnitLinkedPlan; other plans have none
+    // FundPrice.cpp: look-ups. The account itself is in UnitLinkedPlan; other plans have none
     QString GetFundName(int fund) const;
     int GetDefaultFund() const;
     Money GetNAV(int fund) const;

@@ -1,0 +1,131 @@
+// Reads a stored policy and puts it on the terms of a day.
+#include "core/Modes.h"
+#include "core/PaidPremiums.h"
+#include "core/People.h"
+#include "core/PolicyStatus.h"
+#include "plans/Status.h"
+#include "plans/units/FundPrice.h"
+#include "platform/system/Today.h"
+#include "worth/Worth.h"
+
+using namespace plans;
+
+std::shared_ptr<RecordSet> ReadForWorth(const QString& condition, const Values& values)
+{
+    const auto found = std::make_shared<RecordSet>(
+        Db(), "select p.PolicyPropInternalNo, p.PlanInternalNo, p.HolderInternalNo, p.PolicyStatus, t.Date as DOC, p.Term, p.PremiumPayiTerm, "
+              "p.Mode, p.SumAssured, "
+              "p.AccidentAmount, p.Premium, " +
+                  Worth::Columns() +
+                  " from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                  "join Member as h on h.MemberInternalNo = p.HolderInternalNo" +
+                  Worth::Joins() + "where " + condition);
+    found->Open(values);
+    return found;
+}
+
+std::shared_ptr<RecordSet> ReadForWorth(int policy) { return ReadForWorth("p.PolicyPropInternalNo = :policy", {{"policy", policy}}); }
+
+static QHash<int, std::vector<THolderDetail>> MembersOf(const QVariantList& policies)
+{
+    RecordSet rows(Db(), "select x.*, " + BirthDateForAges("m") +
+                             " as HolderBorn, m.Sex, coalesce(nullif(m.PrintName, ''), m.Name) as Name from PolicyProposalHolder as x "
+                             "left join Member as m on m.MemberInternalNo = x.HolderInternalNo where x.PolicyPropInternalNo in (:policies) "
+                             "order by case x.Relationship when 'P' then 0 when 'S' then 1 else 2 end, x.PolicyProposalHolderInternalNo");
+    rows.Open({{"policies", policies}});
+    QHash<int, std::vector<THolderDetail>> members;
+    for (const Row& row : rows.Rows())
+        members[row.Int("PolicyPropInternalNo")].push_back({.HolderInternalNo = row.Int("HolderInternalNo"),
+                                                            .BirthDate = row.Date("HolderBorn"),
+                                                            .Relationship = row.Text("Relationship"),
+                                                            .SumAssured = row.Amount("SumAssured"),
+                                                            .Sex = row.Text("Sex"),
+                                                            .Name = row.Text("Name")});
+    return members;
+}
+
+QHash<int, PolicyParts> ReadParts(const QVariantList& policies)
+{
+    const auto terms = ledger::ReadTerms(Db(), policies);
+    const auto riders = ledger::ReadRiders(Db(), policies);
+    const auto members = MembersOf(policies);
+    QHash<int, PolicyParts> parts;
+    for (const QVariant& policy : policies)
+        parts[policy.toInt()] = {terms.value(policy.toInt()), riders.value(policy.toInt()), members.value(policy.toInt())};
+    return parts;
+}
+
+// Each is read only if the policy has some.
+PolicyParts ReadParts(Row policy)
+{
+    const int key = policy.Int("PolicyPropInternalNo");
+    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
+    PolicyParts parts;
+    if (policy.Has("Periods")) parts.terms = ledger::ReadTerms(Db(), {key}).value(key);
+    if (policy.Has("Riders")) parts.riders = ledger::ReadRiders(Db(), {key}).value(key);
+    if (plan && plan->traits.switches.FMultiMember) parts.members = MembersOf({key}).value(key);
+    return parts;
+}
+
+BenefitArgs PolicyOn(QDate day, Row p, const PolicyParts& parts)
+{
+    BenefitArgs args{{.StoredKey = p.Int("PolicyPropInternalNo"),
+                      .PlanInternalNo = p.Int("PlanInternalNo"),
+                      .HolderInternalNo = p.Int("HolderInternalNo"),
+                      .JointHolderInternalNo = p.Int("JointHolderInternalNo"),
+                      .ProposerInternalNo = p.Int("ProposerInternalNo"),
+                      .HolderBirthDate = p.Date("HolderBorn"),
+                      .JointHolderBirthDate = p.Date("JointBorn"),
+                      .ProposerBirthDate = p.Date("ProposerBorn"),
+                      .HolderSex = p.Text("Sex"),
+                      .DOC = p.Date("DOC"),
+                      .AsOnDate = day,
+                      .FUP = p.Date("FUP"),
+                      .Term = p.Int("Term"),
+                      .PremiumPayingTerm = p.Int("PremiumPayiTerm"),
+                      .Mode = p.Text("Mode"),
+                      .SumAssured = p.Amount("SumAssured"),
+                      .AccidentAmount = p.Amount("AccidentAmount"),
+                      .Premium = p.Amount("Premium"),
+                      .CancerCoverOption = p.Int("CancerCoverOption"),
+                      .SurvivalBenefitOption = p.Amount("SurvivalBenefitOption"),
+                      .NomineeAge = p.Int("ChildAge"),
+                      .FundInternalNo = p.Int("FundInternalNo"),
+                      .AnnuityMode = p.Text("AnnuityMode"),
+                      .Annuity = p.Amount("Annuity"),
+                      .AnnuityOptionInternalNo = p.Int("AnnuityOptionInternalNo"),
+                      .CashOption = p.Bit("CashOption")},
+                     {.BonusRateAfterPPT = p.Amount("BonusRateAfterPPT")}};
+    args.Units = p.Amount("Unit");
+    args.Members = parts.members;
+    args.Riders = parts.riders;
+    FindShiftedDue(args, args.FUP);
+    // Up to where other terms begin, all is paid.
+    if (const QDate change = parts.terms.ChangeAfter(day); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
+    parts.terms.Put(args, day, p.Text("PolicyStatus"));
+    return args;
+}
+
+void RunForLife(BenefitArgs& args)
+{
+    const TDMPlan* plan = FindPlan(args.PlanInternalNo);
+    if (plan && !args.Term && !plan->IsAnnuity() && args.HolderBirthDate.isValid()) args.Term = 100 - plan->GetAge(args.HolderBirthDate, args.DOC);
+}
+
+void ExpectLoyalty(Row policy, Assumptions& assumptions)
+{
+    assumptions.LoyaltyRate = policy.Amount("LoyaltyAddition");
+    assumptions.LoyaltyBasis = policy.Text("LoyaltyBasedOn");
+}
+
+bool HadStoppedPaying(const TPolicyDetail& args, const QString& statusToday)
+{
+    if (args.AsOnDate > Today()) return HasStoppedPaying(statusToday) || RestsUnpaid(args, statusToday);
+    return HasStoppedPaying(GetPolicyStatus(args.PlanInternalNo, {.Mode = args.Mode,
+                                                                  .Term = args.Term,
+                                                                  .PremiumPayingTerm = args.PremiumPayingTerm,
+                                                                  .DOC = args.DOC,
+                                                                  .FUP = args.FUP,
+                                                                  .HolderBirthDate = args.HolderBirthDate,
+                                                                  .AsOnDate = args.AsOnDate}));
+}
