@@ -56,7 +56,7 @@ TEST_P(PolicyReports, TenThousandPolicies)
     Query query;
     std::vector<Worth> policies;
     for (const Row& row : query.Rows(sql))
-        if (row.Text("PolicyStatus") != "S" && row.Text("PolicyStatus") != "C") policies.emplace_back(row, Today());
+        if (row.Text("PolicyStatus") != "S" && row.Text("PolicyStatus") != "C") policies.push_back(Worth::Of(row, Today()));
     const auto status = [&] { Make(PolicyStatus(), all); };
     const auto rules = [&] {
         Fetch(sql);
