@@ -36,19 +36,34 @@ Cancelling::Cancelling(Database& db, const Rows& rows, const QString& why) : db(
     result.seen = set.Count();
     QVariantList neverLeft;
     for (const Row& row : set.Rows())
-        if (row.Has("MessageID"))
+        if (row.Has("SentOn") && row.Has("MessageID"))
             waiting.emplace_back(row.Value("SMSID"), row.Text("MessageID"));
         else
             (row.Has("SentOn") || row.Has("SentID") ? result.kept : neverLeft) << row.Value("SMSID");
     if (!neverLeft.isEmpty()) End(neverLeft, "SentOn is null and coalesce(SentID, 0) = 0");    // Another desk may just be sending them.
 }
 
+// The row of a message that the gateway has given back stays with its MessageID, if out of sight. A restore needs it, since in the backup the message
+// may look sent.
 void Cancelling::End(const QVariantList& keys, const QString& condition)
 {
-    const QString end = why.isEmpty() ? "delete from SMSQueue" : "update SMSQueue set SentOn = null, SentID = 0, MessageID = null, Remark = :why";
-    Values values{{"keys", keys}};
-    if (!why.isEmpty()) values.push_back({"why", why});
-    db.Transaction([&] { result.deleted += db.Run(end + " where SMSID in (:keys) and " + condition, values).numRowsAffected(); });
+    const QString which = " where SMSID in (:keys) and " + condition,
+                  withdraw = "update SMSQueue set SentOn = null, SentID = 0, Remark = :why" + which,
+                  hide =
+                      "update SMSQueue set SentOn = null, SentID = 0, ReceivedOn = null, Name = '', Message = null, Remark = null, Subject = null, "
+                      "SMSScheduleID = null, SMSScheduleDetailID = null, AppointmentInternalNo = null, MemberInternalNo = null, "
+                      "FamilyInternalNo = null" +
+                      which;
+    int ended = 0;
+    db.Transaction([&] {
+        if (!why.isEmpty()) {
+            ended = db.Run(withdraw, {{"keys", keys}, {"why", why}}).numRowsAffected();
+        } else {
+            ended = db.Run("delete from SMSQueue" + which + " and MessageID is null", {{"keys", keys}}).numRowsAffected();
+            ended += db.Run(hide, {{"keys", keys}}).numRowsAffected();
+        }
+    });
+    result.deleted += ended;
 }
 
 void Cancelling::Take(const net::Reply& reply)

@@ -408,9 +408,8 @@ void Forget(Database& db, const Rows& rows)
     values.push_back({"old", Today().addYears(-1)});
     db.Transaction([&] {
         db.Run("delete from SMSQueue where (SMSScheduleID is null or Subject is null or ScheduleOn < :old) and (" + rows.sql + ')', values);
-        db.Run("update SMSQueue set ReceivedOn = null, SentOn = null, SentID = 0, MessageID = null, Remark = null, Name = '', Message = null, "
-               "MemberInternalNo = null, "
-               "FamilyInternalNo = null where " +
+        db.Run("update SMSQueue set ReceivedOn = null, MessageID = case when SentOn is null then MessageID end, SentOn = null, SentID = 0, "
+               "Remark = null, Name = '', Message = null, MemberInternalNo = null, FamilyInternalNo = null where " +
                    rows.sql,
                rows.values);
     });
