@@ -1,3 +1,4 @@
+#include "communication/sms/Background.h"
 #include "communication/sms/Queue.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Errors.h"
@@ -69,9 +70,9 @@ void Cancelling::End(const QVariantList& keys, const QString& condition)
 void Cancelling::Take(const net::Reply& reply)
 {
     const QVariant key = waiting.back().first;
-    waiting.pop_back();
     if (!reply.Ok()) result.problem = "Unable to connect to internet (" + reply.error + ')';
     reply.Ok() && reply.body.contains("Successfully") ? End({key}) : void(result.kept << key);
+    waiting.pop_back();
 }
 
 Cancelled Cancelling::Result()
@@ -83,10 +84,11 @@ Cancelled Cancelling::Result()
 
 void GoOn(Database& db, const std::shared_ptr<Cancelling>& cancelling, const std::function<void(const Cancelled&)>& then)
 {
-    if (!cancelling->HasNext()) return then(cancelling->Result());
+    if (!cancelling->HasNext()) return DoUntilDone(db, [then, result = cancelling->Result()] { then(result); });
+    const auto goOn = [=, &db] { GoOn(db, cancelling, then); };
     cancelling->gateway.Ask(cancelling->Next(), &db, [=, &db](const net::Reply& reply) {
-        cancelling->Take(reply);
-        GoOn(db, cancelling, then);
+        DoUntilDone(
+            db, [=] { cancelling->Take(reply); }, goOn);
     });
 }
 }
