@@ -65,12 +65,14 @@ void PassOver(const std::function<void()>& work)
     }
 }
 
-// What has gone out by SMS since the backup. The restored book must know it, or it would go out again.
+// What has gone out by SMS since the backup. The restored book must know it, or it would go out again. First come the messages that the gateway has
+// given back before their day: the restored book may still take them for sent, and their clients would get none.
 void ReadSent(RecordSet& sent, const QDateTime& since)
 {
     if (!IsOfThisVersion(sent.Base())) return;
-    sent.SetSql("select q.*, m.Name as MemberName from SMSQueue as q left join Member as m on m.MemberInternalNo = q.MemberInternalNo "
-                "where q.SentOn >= :since or q.SentID >= :minute");
+    sent.SetSql("select q.*, m.Name as MemberName, m.ActualBirthDate from SMSQueue as q left join Member as m on m.MemberInternalNo = "
+                "q.MemberInternalNo where q.SentOn >= :since or q.SentID >= :minute or (q.SentID = 0 and q.MessageID is not null and "
+                "q.ScheduleOn >= :since) order by coalesce(q.SentID, 1)");
     sent.Open({{"since", since}, {"minute", since.toSecsSinceEpoch() / 60}});
 }
 
@@ -87,6 +89,42 @@ bool RemoveWaiting(Database& db, Row sent)
     return false;
 }
 
+// Whether the restored book takes a message for sent that the gateway has given back. If a schedule has written it, its next posting does so anew;
+// any other message waits again.
+bool TakeBack(Database& db, Row withdrawn)
+{
+    const QString sent = " where MessageID = :id and SentOn is not null";
+    const Values id{{"id", withdrawn.Value("MessageID")}};
+    const int waiting =
+        db.Run("update SMSQueue set SentOn = null, SentID = null, MessageID = null" + sent + " and SMSScheduleID is null", id).numRowsAffected();
+    return waiting + db.Run("delete from SMSQueue" + sent, id).numRowsAffected() > 0;
+}
+
+// Whether the restored book has the client who got the message. Another book, or somebody entered since, may have given his key to another person;
+// his name or his birth date may have been put right.
+bool IsKnown(Database& db, Row sent)
+{
+    return db.Int("select count(*) from Member where MemberInternalNo = :member and (Name = :name or ActualBirthDate = :born)",
+                  {{"member", sent.Value("MemberInternalNo")}, {"name", sent.Value("MemberName")}, {"born", sent.Value("ActualBirthDate")}}) > 0;
+}
+
+// Whether the restored book is to have this row of the former queue. What it has of the same message goes.
+bool TakesOver(Database& db, Row row)
+{
+    if (!row.Has("SentOn") && !row.Has("SentID")) return TakeBack(db, row);
+    const bool isClient = row.Has("MemberInternalNo");
+    if (isClient && !IsKnown(db, row)) return false;
+    const bool isQueued =
+        db.Run("delete from SMSQueue where MobileNo = :mobile and (MessageID = :id or (SMSID = :key and MemberInternalNo = :member))",
+               {{"mobile", row.Value("MobileNo")},
+                {"id", row.Value("MessageID")},
+                {"key", row.Value("SMSID")},
+                {"member", row.Value("MemberInternalNo")}})
+            .numRowsAffected() > 0;
+    // Somebody who is no client is known by his message alone.
+    return isQueued || RemoveWaiting(db, row) || isClient;
+}
+
 void KeepSent(Database& db, RecordSet& sent)
 {
     if (!sent.Count() || !IsOfThisVersion(db)) return;
@@ -94,26 +132,20 @@ void KeepSent(Database& db, RecordSet& sent)
     const auto exists = [&](const ColumnInfo& c, const QVariant& key) {
         return db.Int("select count(*) from " + c.refTable + " where " + c.refColumn + " = :key", {{"key", key}}) > 0;
     };
+    QStringList names;
+    for (const ColumnInfo& c : columns) names << c.name;
     db.Transaction([&] {
-        for (const Row& row : sent.Rows()) {
-            // Another book, or somebody entered since, may have given his key to another person.
-            const Values person{{"member", row.Value("MemberInternalNo")}, {"name", row.Value("MemberName")}};
-            const bool isClient = row.Has("MemberInternalNo");
-            if (isClient && !db.Int("select count(*) from Member where MemberInternalNo = :member and Name = :name", person)) continue;
-            const bool isKnown = db.Run("delete from SMSQueue where SMSID = :key and MemberInternalNo = :member and MobileNo = :mobile",
-                                        {{"key", row.Value("SMSID")}, person[0], {"mobile", row.Value("MobileNo")}})
-                                     .numRowsAffected() > 0;
-            // Somebody who is no client is known by his message alone.
-            if (!isKnown && !RemoveWaiting(db, row) && !isClient) continue;
-            QStringList names;
-            QVariantList values;
+        std::vector<Row> kept = sent.Rows();
+        std::erase_if(kept, [&](const Row& row) { return !TakesOver(db, row); });
+        std::vector<QVariantList> rows;
+        for (const Row& row : kept) {
+            rows.emplace_back();
             for (const ColumnInfo& c : columns) {
                 const QVariant& value = row.Value(c.name);
-                names << c.name;
-                values << (c.key ? db.GetNextId("SMSQueue") : c.refTable.isEmpty() || exists(c, value) ? value : QVariant());
+                rows.back() << (c.key ? db.GetNextId("SMSQueue") : c.refTable.isEmpty() || exists(c, value) ? value : QVariant());
             }
-            db.Insert("SMSQueue", names, {values});
         }
+        if (!rows.empty()) db.Insert("SMSQueue", names, rows);
     });
 }
 

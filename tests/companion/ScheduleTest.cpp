@@ -1,5 +1,8 @@
 #include "companion/Schedule.h"
-#include "communication/SmsDesk.h"
+#include "KeepingGateway.h"
+#include "backup/Backup.h"
+#include "backup/Restore.h"
+#include "communication/appointments/SmsReminder.h"
 #include "communication/sms/Figures.h"
 #include "communication/sms/SmsScreens.h"
 #include "companion/Posting.h"
@@ -530,7 +533,8 @@ TEST_P(Schedules, ResetTakesBackWhatWentOutAndWhatStillWaits)
     Put(*db, "SMSQueue", {{"SMSID", 900}, {"SMSScheduleID", module->Key()}, {"MobileNo", "919800000009"}});
     const ClockAt afterTwoOfThem(QDateTime(QDate(2027, 1, 2), QTime(12, 0)));
     module->FormDelete();
-    EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue order by MobileNo"), QStringList({"919800000001", "919800000002"}))
+    EXPECT_EQ(RowsOf(*db, "select MobileNo from SMSQueue where SentOn is not null or SentID is null order by MobileNo"),
+              QStringList({"919800000001", "919800000002"}))
         << "what waits here or at the gateway goes with the schedule, and the history keeps what went out";
 }
 
@@ -884,6 +888,44 @@ TEST_P(Schedules, TheReminderOfAnAppointmentNamesATelephoneThatIsPutRight)
     PostSchedules(*db, screens);
     PostSchedules(*db, screens);
     EXPECT_EQ(server.Delivered(), QStringList("919800000009 Appintment with Asha - (253999999) on 02-01-2027 11:00"));
+}
+
+// The agent restores a backup, maybe twice. What the gateway has given back since looks sent there.
+TEST_P(Schedules, ARestoredBookRemindsEverybodyOnce)
+{
+    const ClockAt afterTheBackup(QDateTime(QDate(2060, 12, 30), QTime(12, 0)));    // An archive has the real time.
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath("Trivenska.Bak"), reminder = "Appintment with Asha on 02-01-2061 11:00";
+    const std::map<QString, std::function<void()>> done{
+        {"names put right", [&] { db->Run("update Member set Name = 'Mr. ' || Name"), PostSchedules(*db, screens); }},
+        {"names put right and wrong again",
+         [&] {
+             for (const char* name : {"'N'", "'M'"}) {
+                 db->Run(QString("update Member set Name = ") + name + " || MemberInternalNo");
+                 PostSchedules(*db, screens);
+             }
+         }},
+        {"the run taken back", [&] { Press(module->entity, "Rese&t", module->Set().Current(), screens); }},
+        {"the run made again", [&] { Press(module->entity, "Rese&t", module->Set().Current(), screens), PostSchedules(*db, screens); }},
+        {"schedule and appointment deleted", [&] { module->FormDelete(), appointments::RemoveWithReminder(*db, 5); }},
+        {"nothing", [] {}}};
+    for (const auto& [since, act] : done) {
+        for (const char* table : {"SMSQueue", "SMSScheduleDetail", "SMSSchedule", "Appointment"}) db->Run(QString("delete from ") + table);
+        KeepingGateway gateway;
+        Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});    // The birthdays of the first three days of the year.
+        AddAppointment(reminder);
+        db->Run("update Appointment set AppointmentDate = :day", {{"day", QDate(2061, 1, 2)}});
+        PostSchedules(*db, screens);
+        backup::BackupDatabase(*db, archive);
+        act();
+        module.reset();
+        for (int time = 0; time < 2; ++time) backup::RestoreDatabase(*db, archive);
+        PostSchedules(*db, screens);
+        QStringList arrived;
+        for (const auto& sms : gateway.Deliver(Now().addDays(5))) arrived << sms.text;
+        arrived.sort();
+        EXPECT_EQ(arrived, QStringList({reminder, "Hi M1", "Hi M2", "Hi M3"})) << qPrintable(since);
+    }
 }
 
 TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)

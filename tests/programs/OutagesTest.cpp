@@ -3,6 +3,7 @@
 #include "clients/Masters.h"
 #include "clients/masters/DoctorList.h"
 #include "communication/SmsDesk.h"
+#include "communication/sms/Background.h"
 #include "communication/sms/TdmMobile.h"
 #include "home/HomePage.h"
 #include "home/HomeView.h"
@@ -117,6 +118,38 @@ TEST_F(Outages, AnSmsThatIsSentAgainGoesOnce)
     relay->down = false;
     EXPECT_EQ(mobile.Send(messages).sent, 1);
     EXPECT_EQ((*book)->Int("select count(*) from SMSQueue"), 1);
+}
+
+// The companion sends and withdraws while nobody is there, and its next start may be days away.
+TEST_F(Outages, WhatIsSentAndWithdrawnByItselfGoesOnOnceTheServerIsBack)
+{
+    SmsServer gateway;
+    const QScopedValueRollback hurry(sms::pauseBetween, std::chrono::milliseconds(50));
+    std::vector<sms::Message> messages;
+    for (const char* text : {"Hello", "Good day", "Good night"})
+        messages.push_back({.text = text, .name = "Asha", .mobile = "9800000001", .schedule = 1, .scheduleOn = Now().addDays(1)});
+    sms::QueueMessages(*desk, messages);
+    const auto sent = [&] { return (*book)->Int("select count(*) from SMSQueue where SentOn is not null"); };
+    // The server goes while the gateway is at work, and comes back later.
+    const auto expect = [&](const char* request, const std::function<void()>& start, const std::function<bool()>& isDone) {
+        gateway.AnswerWith([&, isFirst = true](const QString& asked) mutable {
+            if (std::exchange(isFirst, false)) relay->down = true;
+            return SmsServer::Usual(asked);
+        });
+        start();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return relay->down.load(); }));
+        LetPass(200);
+        relay->down = false;
+        EXPECT_TRUE(QTest::qWaitFor(isDone)) << request;
+        EXPECT_EQ(gateway.Requests().filter(request).size(), 3) << request;
+    };
+    const auto send = [&] { sms::UploadInBackground(*desk); };
+    expect("SendSMS", send, [&] { return sent() == 3; });
+    std::optional<int> withdrawn;
+    const auto withdraw = [&] { sms::CancelInBackground(*desk, {}, "why", [&](const sms::Cancelled& result) { withdrawn = result.deleted; }); };
+    expect("DeleteSchedule", withdraw, [&] { return withdrawn == 3; });
+    EXPECT_EQ(sent(), 0);
+    EXPECT_EQ(answers.said, QStringList());
 }
 
 TEST_F(Outages, AUserWhoMayHaveBeenAddedIsNotCalledRefused)

@@ -1,3 +1,4 @@
+#include "communication/sms/Background.h"
 #include "communication/sms/Queue.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Errors.h"
@@ -36,27 +37,42 @@ Cancelling::Cancelling(Database& db, const Rows& rows, const QString& why) : db(
     result.seen = set.Count();
     QVariantList neverLeft;
     for (const Row& row : set.Rows())
-        if (row.Has("MessageID"))
+        if (row.Has("SentOn") && row.Has("MessageID"))
             waiting.emplace_back(row.Value("SMSID"), row.Text("MessageID"));
         else
             (row.Has("SentOn") || row.Has("SentID") ? result.kept : neverLeft) << row.Value("SMSID");
     if (!neverLeft.isEmpty()) End(neverLeft, "SentOn is null and coalesce(SentID, 0) = 0");    // Another desk may just be sending them.
 }
 
+// The row of a message that the gateway has given back stays with its MessageID, if out of sight. A restore needs it, since in the backup the message
+// may look sent.
 void Cancelling::End(const QVariantList& keys, const QString& condition)
 {
-    const QString end = why.isEmpty() ? "delete from SMSQueue" : "update SMSQueue set SentOn = null, SentID = 0, MessageID = null, Remark = :why";
-    Values values{{"keys", keys}};
-    if (!why.isEmpty()) values.push_back({"why", why});
-    db.Transaction([&] { result.deleted += db.Run(end + " where SMSID in (:keys) and " + condition, values).numRowsAffected(); });
+    const QString which = " where SMSID in (:keys) and " + condition,
+                  withdraw = "update SMSQueue set SentOn = null, SentID = 0, Remark = :why" + which,
+                  hide =
+                      "update SMSQueue set SentOn = null, SentID = 0, ReceivedOn = null, Name = '', Message = null, Remark = null, Subject = null, "
+                      "SMSScheduleID = null, SMSScheduleDetailID = null, AppointmentInternalNo = null, MemberInternalNo = null, "
+                      "FamilyInternalNo = null" +
+                      which;
+    int ended = 0;
+    db.Transaction([&] {
+        if (!why.isEmpty()) {
+            ended = db.Run(withdraw, {{"keys", keys}, {"why", why}}).numRowsAffected();
+        } else {
+            ended = db.Run("delete from SMSQueue" + which + " and MessageID is null", {{"keys", keys}}).numRowsAffected();
+            ended += db.Run(hide, {{"keys", keys}}).numRowsAffected();
+        }
+    });
+    result.deleted += ended;
 }
 
 void Cancelling::Take(const net::Reply& reply)
 {
     const QVariant key = waiting.back().first;
-    waiting.pop_back();
     if (!reply.Ok()) result.problem = "Unable to connect to internet (" + reply.error + ')';
     reply.Ok() && reply.body.contains("Successfully") ? End({key}) : void(result.kept << key);
+    waiting.pop_back();
 }
 
 Cancelled Cancelling::Result()
@@ -68,10 +84,11 @@ Cancelled Cancelling::Result()
 
 void GoOn(Database& db, const std::shared_ptr<Cancelling>& cancelling, const std::function<void(const Cancelled&)>& then)
 {
-    if (!cancelling->HasNext()) return then(cancelling->Result());
+    if (!cancelling->HasNext()) return DoUntilDone(db, [then, result = cancelling->Result()] { then(result); });
+    const auto goOn = [=, &db] { GoOn(db, cancelling, then); };
     cancelling->gateway.Ask(cancelling->Next(), &db, [=, &db](const net::Reply& reply) {
-        cancelling->Take(reply);
-        GoOn(db, cancelling, then);
+        DoUntilDone(
+            db, [=] { cancelling->Take(reply); }, goOn);
     });
 }
 }

@@ -1,4 +1,5 @@
 #include "communication/sms/Queue.h"
+#include "communication/sms/Background.h"
 #include "communication/sms/Subjects.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Show.h"
@@ -225,13 +226,19 @@ Outcome SendRows(Database& db, const Gateway& gateway, ServiceType service, cons
 
 std::vector<std::weak_ptr<const Sending>> inBackground;
 
-// Sends batch after batch from the event loop: each answer begins the next request.
-void GoOn(Database& db, const std::shared_ptr<Sending>& sending, std::optional<Gateway::Call> call = {})
+// Sends batch after batch from the event loop. Each step gives the next request, whose answer begins another step.
+void GoOn(Database& db, const std::shared_ptr<Sending>& sending, const std::function<std::optional<Gateway::Call>()>& step)
 {
-    while (!call && sending->HasNext()) call = sending->Begin();
-    if (call) return sending->gateway.Ask(*call, &db, [=, &db](const net::Reply& reply) { GoOn(db, sending, sending->Take(reply)); });
-    db.Tell({"SMSQueue"});
-    sending->Result().Tell({});
+    const auto call = std::make_shared<std::optional<Gateway::Call>>();
+    const auto take = [=] { *call = step(); };
+    const auto goOn = [=, &db] {
+        if (*call)
+            return sending->gateway.Ask(**call, &db, [=, &db](const net::Reply& reply) { GoOn(db, sending, [=] { return sending->Take(reply); }); });
+        if (sending->HasNext()) return GoOn(db, sending, [=] { return sending->Begin(); });
+        db.Tell({"SMSQueue"});
+        sending->Result().Tell({});
+    };
+    DoUntilDone(db, take, goOn);
 }
 
 void OpenWaiting(RecordSet& set, const QString& kind, const Rows& rows)
@@ -408,9 +415,8 @@ void Forget(Database& db, const Rows& rows)
     values.push_back({"old", Today().addYears(-1)});
     db.Transaction([&] {
         db.Run("delete from SMSQueue where (SMSScheduleID is null or Subject is null or ScheduleOn < :old) and (" + rows.sql + ')', values);
-        db.Run("update SMSQueue set ReceivedOn = null, SentOn = null, SentID = 0, MessageID = null, Remark = null, Name = '', Message = null, "
-               "MemberInternalNo = null, "
-               "FamilyInternalNo = null where " +
+        db.Run("update SMSQueue set ReceivedOn = null, MessageID = case when SentOn is null then MessageID end, SentOn = null, SentID = 0, "
+               "Remark = null, Name = '', Message = null, MemberInternalNo = null, FamilyInternalNo = null where " +
                    rows.sql,
                rows.values);
     });
@@ -486,7 +492,7 @@ static void SendInBackground(Database& db, std::vector<Row> waiting)
     if (!gateway.IsSet()) return WithoutAccount(waiting).Tell({});
     const auto sending = std::make_shared<Sending>(db, gateway, Promotional, waiting);
     inBackground.push_back(sending);
-    GoOn(db, sending);
+    GoOn(db, sending, [=] { return sending->Begin(); });
 }
 
 void UploadInBackground(Database& db)

@@ -4,7 +4,8 @@
 
 // The table SMSQueue, which several programs and desks may work at once. A row waits while SentOn and SentID are null. Before it is sent, it
 // is claimed: SentID gets the minute, and nobody else takes it. The claim is given up only when the message has certainly not gone out, so
-// no number gets it twice unless the user says so. A row that is not to go any more has the SentID 0, and its remark says why.
+// no number gets it twice unless the user says so. A row that is not to go any more has the SentID 0, and its remark says why. If it has a
+// MessageID all the same, the gateway had it and gave it back.
 namespace sms {
 
 struct Message {

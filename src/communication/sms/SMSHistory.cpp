@@ -117,8 +117,8 @@ void Delete(Database& db, const QVariant& key)
 void FetchStatus(Row, Screens&)
 {
     if (!ask->Yes("Staus for sms sent or schedule on for last 3 days will be retrieved. Do you want to continue ?")) return;
-    RecordSet recent(Db(), "select SMSID, MessageID, StatusDate from SMSQueue where MessageID <> '' and coalesce(ScheduleOn, SentOn) >= :first "
-                           "and coalesce(ScheduleOn, SentOn) < :next");
+    RecordSet recent(Db(), "select SMSID, MessageID, StatusDate from SMSQueue where MessageID <> '' and SentOn is not null "
+                           "and coalesce(ScheduleOn, SentOn) >= :first and coalesce(ScheduleOn, SentOn) < :next");
     recent.Open({{"first", Today().addDays(-3)}, {"next", Today().addDays(1)}});
     const Gateway gateway(NewGateway);
     for (Progress progress("SMS Status", recent.Count()); const Row& row : recent.Rows()) {

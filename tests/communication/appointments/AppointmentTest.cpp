@@ -153,7 +153,7 @@ TEST_P(Appointments, TheGatewayHoldsOneReminderWhateverIsChanged)
     EXPECT_EQ(server.Requests().filter("MSGID=id919800000001").size(), 1);
     module.FormDelete();
     EXPECT_EQ(server.Requests().filter("MSGID=").size(), 2);
-    EXPECT_EQ(db->Int("select count(*) from SMSQueue"), 0);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where ReceivedOn is not null"), 0);
 }
 
 TEST_P(Appointments, AReminderThatFailedIsTriedAgainUntilItsAlarm)
