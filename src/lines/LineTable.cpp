@@ -325,7 +325,9 @@ void LineTable::Remove(Row row) const
     row.In().Remove(row);
 }
 
-std::vector<PlanLine> LineTable::Load(int document) const
+std::vector<PlanLine> LineTable::Load(int document) const { return Load(Db(), document); }
+
+std::vector<PlanLine> LineTable::Load(Database& db, int document) const
 {
     const QString documentKey = Schema::Get().Find(name)->Keys()[0]->name;
     std::map<QString, std::unique_ptr<RecordSet>> sets;
@@ -336,7 +338,7 @@ std::vector<PlanLine> LineTable::Load(int document) const
         QStringList keys;
         for (const ColumnInfo* column : info.Keys()) keys << column->name;
         const QString link = info.Find(documentKey) ? documentKey : keys[0];
-        set = std::make_unique<RecordSet>(Db(), "select * from " + table + " where " + link + " = :document order by " + keys.join(", "), table);
+        set = std::make_unique<RecordSet>(db, "select * from " + table + " where " + link + " = :document order by " + keys.join(", "), table);
         set->Open({{"document", document}});
         return *set;
     };
@@ -364,6 +366,17 @@ QStringList LineTable::When(const QStringList& usual) const
 bool LineTable::Woke(Row row, const QStringList& usual) const
 {
     return std::ranges::any_of(usual, [&](const QString& one) { return row.Woke(Column(one)); });
+}
+
+void SetRiders(const std::vector<Row>& rows, const std::vector<plans::TRider>& riders)
+{
+    for (size_t i = 0; const Row& row : rows) {
+        const plans::TRider& rider = riders.at(i++);
+        if (row.Int("Term") != rider.RiderTerm) row["Term"] = rider.RiderTerm;
+        if (row.Int("PremiumPayingTerm") != rider.RiderPremiumPayingTerm) row["PremiumPayingTerm"] = rider.RiderPremiumPayingTerm;
+        if (row.Amount("SumAssured") != rider.RiderSumAssured) row["SumAssured"] = rider.RiderSumAssured;
+        if (row.Amount("Premium") != rider.RiderPremium) row["Premium"] = rider.RiderPremium;
+    }
 }
 
 bool HaveSameFigures(const PlanLine& one, const PlanLine& other)

@@ -38,6 +38,7 @@ struct LineTable {
 
     // The lines of a stored document, in the order of their keys.
     std::vector<PlanLine> Load(int document) const;
+    std::vector<PlanLine> Load(Database& db, int document) const;
     // For rows that belong to no module. `other` gives the set of another table by its name.
     PlanLine Read(Row row, const std::function<RecordSet&(const QString&)>& other) const;
 
@@ -50,6 +51,9 @@ struct LineTable {
 
 // The stored policies. The date of their header is the commencement.
 extern const LineTable policyLine;
+
+// Sets what differs in the rows of the riders, which come in the same order.
+void SetRiders(const std::vector<Row>& rows, const std::vector<plans::TRider>& riders);
 
 // All that tables keep of the two lines, with their riders, lives and top-ups, is the same.
 bool HaveSameFigures(const PlanLine& one, const PlanLine& other);
