@@ -28,6 +28,7 @@ struct LineTable {
 
     // These take a row of an entity module, in which the other tables are sets.
     PlanLine Read(Row row) const;
+    PlanLine ReadStored(Row row) const;    // As it was before the user changed it, without the riders that he has added.
     // Sets what differs from the row. The rules wake as if it had been typed; wrap it in RecordSet::Quietly to store the line as it is.
     void Write(Row row, const PlanLine& line) const;
     std::vector<Row> RidersOf(Row row) const;               // In the order of PlanLine::Riders.
@@ -47,6 +48,9 @@ struct LineTable {
     bool Has(const QString& usual) const;                // The dictionary knows this column.
     bool NamesLives() const { return !Column("HolderInternalNo").contains('.'); }    // Each line has its own holder.
     bool Woke(Row row, const QStringList& usual) const;                              // Any of them has changed in the running wave.
+
+    using Cell = const QVariant& (Row::*)(Name) const;    // Row::Value or Row::Before
+    PlanLine Read(Row row, const std::function<RecordSet&(const QString&)>& other, Cell cell) const;
 };
 
 // The stored policies. The date of their header is the commencement.

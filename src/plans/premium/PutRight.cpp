@@ -10,6 +10,7 @@ void FollowAge(const TDMPlan& plan, TPolicyDetail& policy, const TPolicyDetail& 
 {
     if (policy.PlanInternalNo != entered.PlanInternalNo || !IsKnown(plan, plan.traits.terms) || !IsKnown(plan, plan.traits.ppts)) return;
     const int before = plan.GetAge(entered.HolderBirthDate, entered.DOC), now = plan.GetAge(policy.HolderBirthDate, policy.DOC);
+    if (now == before) return;
     const auto follow = [&](int TPolicyDetail::*years, const std::vector<int>& offeredBefore, const std::vector<int>& offered) {
         const auto place = std::ranges::find(offeredBefore, entered.*years);
         const bool stays = offered.size() != offeredBefore.size() || std::ranges::count(offered, policy.*years);
@@ -64,12 +65,13 @@ std::optional<Money> CoverPaidFor(const TDMPlan& plan, TPolicyDetail policy, std
     return {};
 }
 
-// A smaller cover than the usual one was chosen, and stays as far as the plan sells it. None grows beyond what other policies of the life leave.
+// A smaller cover than the usual one was chosen, and stays as far as the plan sells it. A larger one is that of the paper. None grows beyond what
+// other policies of the life leave.
 void FollowCover(const TDMPlan& plan, TPolicyDetail& policy, const TPolicyDetail& entered, Change change)
 {
-    const Money before = entered.AccidentAmount, usual = UsualAccidentCover(policy);
-    if (policy.AccidentAmount != before) return;
-    Money now = before == UsualAccidentCover(entered) ? usual : std::min(before, usual);
+    const Money before = entered.AccidentAmount, usualBefore = UsualAccidentCover(entered), usual = UsualAccidentCover(policy);
+    if (policy.AccidentAmount != before || before > usualBefore) return;
+    Money now = before == usualBefore ? usual : std::min(before, usual);
     if (now > before) now = std::max(before, std::min(now, plan.GetMaxAccidentSA(policy)));
     if (now != before) policy.AccidentAmount = CoverPaidFor(plan, policy, {before, now}).value_or(change == Change::Seen ? now : before);
 }
