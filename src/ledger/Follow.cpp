@@ -5,9 +5,10 @@
 #include "ledger/Earnings.h"
 #include "ledger/Removal.h"
 #include "ledger/TermsHeld.h"
+#include "lines/AnotherAge.h"
+#include "lines/LineTable.h"
 #include "plans/CoverToday.h"
-#include "plans/Plan.h"
-#include "plans/RiderTerms.h"
+#include "plans/PutRight.h"
 #include "platform/system/CleanText.h"
 
 namespace ledger {
@@ -106,71 +107,22 @@ void FollowFamily(Database& db, Row member)
         MoveAppointments(db, {member.Value("MemberInternalNo")}, member.Before("FamilyInternalNo"), member.Value("FamilyInternalNo"));
 }
 
-// Where a plan has only one term for each age, nobody has chosen it: it is another one at another age. So are the years of premiums that go with it.
-void FollowAge(Row policy, QDate before, QDate now)
+// What a conversion has set stays.
+void FollowLife(Database& db, Row policy, const std::vector<Row>& riders, int person, QDate before, QDate now, bool isConverted)
 {
-    const plans::TDMPlan* plan = plans::FindPlan(policy.Int("PlanInternalNo"));
-    const QDate begun = policy.Date("Date");
-    if (!plan || !begun.isValid() || !before.isValid() || !now.isValid()) return;
-    if (!IsKnown(*plan, plan->traits.terms) || !IsKnown(*plan, plan->traits.ppts)) return;
-    const int ageBefore = plan->GetAge(before, begun), age = plan->GetAge(now, begun), child = policy.Int("HandicapChildAge");
-    const auto follow = [&](const char* column, const std::vector<int>& offeredBefore, const std::vector<int>& offered) {
-        const auto place = std::ranges::find(offeredBefore, policy.Int(column));
-        const bool stays = offered.size() != offeredBefore.size() || std::ranges::count(offered, policy.Int(column));
-        if (place != offeredBefore.end() && !stays) policy[column] = offered[size_t(place - offeredBefore.begin())];
-    };
-    const std::vector<int> payingTerms = plan->GetPPTList(ageBefore, policy.Int("Term"), begun);
-    if (const auto terms = plan->GetEntryTermList(ageBefore, child, begun); terms.size() == 1)
-        follow("Term", terms, plan->GetEntryTermList(age, child, begun));
-    follow("PremiumPayiTerm", payingTerms, plan->GetPPTList(age, policy.Int("Term"), begun));
+    const lines::PlanLine stored = lines::policyLine.Load(db, policy.Int("PolicyPropInternalNo")).at(0),
+                          entered = lines::AtFormerAge(stored, {{person, before}});
+    lines::PlanLine right = lines::AtFormerAge(stored, {{person, now}});
+    plans::PutRight(right, entered, plans::Change::Unseen);
+    if (right.Term != entered.Term) policy["Term"] = right.Term;
+    if (right.PremiumPayingTerm != entered.PremiumPayingTerm) policy["PremiumPayiTerm"] = right.PremiumPayingTerm;
+    lines::SetRiders(riders, right.Riders);
+    if (isConverted) return;
+    if (right.AccidentAmount != entered.AccidentAmount) policy["AccidentAmount"] = right.AccidentAmount;
+    if (right.Premium2 != entered.Premium2) policy["Premium2"] = right.Premium2;
 }
 
-// A stored policy as it was sold to this person, if he was born on that day.
-plans::TPolicyDetail SoldTo(int person, QDate born, Row policy, const std::vector<Row>& riders)
-{
-    plans::TPolicyDetail sold{.StoredKey = policy.Int("PolicyPropInternalNo"),
-                              .PlanInternalNo = policy.Int("PlanInternalNo"),
-                              .HolderInternalNo = policy.Int("HolderInternalNo"),
-                              .ProposerInternalNo = policy.Int("ProposerInternalNo"),
-                              .DOC = policy.Date("Date"),
-                              .Term = policy.Int("Term"),
-                              .PremiumPayingTerm = policy.Int("PremiumPayiTerm"),
-                              .Mode = policy.Text("Mode"),
-                              .SumAssured = policy.Amount("SumAssured"),
-                              .AccidentAmount = policy.Amount("AccidentAmount"),
-                              .Premium = policy.Amount("Premium")};
-    for (const Row& rider : riders)
-        sold.Riders.push_back({rider.Int("HolderInternalNo"), rider.Int("RiderInternalNo"), rider.Int("Term"), rider.Int("PremiumPayingTerm"),
-                               rider.Amount("SumAssured"), rider.Amount("Premium")});
-    plans::LoadLives(sold);
-    if (sold.HolderInternalNo == person) sold.HolderBirthDate = born;
-    if (sold.ProposerInternalNo == person) sold.ProposerBirthDate = born;
-    for (plans::TRider& rider : sold.Riders)
-        if (rider.HolderInternalNo == person) rider.HolderBirthDate = born;
-    return sold;
-}
-
-// The premium of later years isn't on the screen, and was worked out for the age. One from elsewhere stays.
-void FollowLaterPremium(Row policy, const plans::TPolicyDetail& before, const plans::TPolicyDetail& now)
-{
-    const plans::TDMPlan* plan = plans::FindPlan(before.PlanInternalNo);
-    const std::vector<int> years = plan && plan->traits.switches.FUsesRatePeriods ? plan->GetApplicableYearList() : std::vector<int>();
-    if (years.size() < 2 || !policy.Has("Premium2")) return;
-    if (plan->CalcPremiumWithWorking(before, years[1]) != policy.Amount("Premium2")) return;
-    if (const Money later = plan->CalcPremiumWithWorking(now, years[1]); later > 0) policy["Premium2"] = later;
-}
-
-// Whether the premium is that of a policy with this accident cover, and not with the stored one. Nothing else tells what the paper has: a client may
-// have chosen no cover, and the new birth date may be the wrong one.
-bool IsPaidFor(const plans::TPolicyDetail& policy, Money storedCover)
-{
-    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
-    plans::TPolicyDetail stored = policy;
-    stored.AccidentAmount = storedCover;
-    return plan && plan->CalcPremiumWithWorking(policy) == policy.Premium && plan->CalcPremiumWithWorking(stored) != policy.Premium;
-}
-
-// A policy for life ends at a certain age, and a child's risk begins at one. So do riders and accident cover. What a conversion has set stays.
+// A policy for life ends at a certain age, and a child's risk begins at one. So do riders and accident cover.
 void FollowBirthDate(Database& db, Row member)
 {
     if (member.IsNew() || member.IsRemoved() || !(Touched(member, "BirthDate") || Touched(member, "AssumedBirthDate"))) return;
@@ -191,21 +143,8 @@ void FollowBirthDate(Database& db, Row member)
     for (const Row& policy : policies.Rows()) {
         const int key = policy.Int("PolicyPropInternalNo");
         const std::vector<Row>& own = riders.Of(key);
-        const plans::TPolicyDetail sold = SoldTo(person, before, policy, own);
-        if (sold.HolderInternalNo == person) FollowAge(policy, before, now);
-        plans::TPolicyDetail right = SoldTo(person, now, policy, own);
-        if (before.isValid() && now.isValid()) plans::FollowTerms(right, sold);
-        for (size_t i = 0; const Row& rider : own) {
-            rider["Term"] = right.Riders[i].RiderTerm;
-            rider["PremiumPayingTerm"] = right.Riders[i++].RiderPremiumPayingTerm;
-            if (rider.IsChanged()) changed.insert(key);
-        }
-        if (right.AccidentAmount != sold.AccidentAmount && !IsPaidFor(right, sold.AccidentAmount)) right.AccidentAmount = sold.AccidentAmount;
-        if (!converted.contains(key)) {
-            FollowLaterPremium(policy, sold, right);
-            if (right.AccidentAmount != sold.AccidentAmount) policy["AccidentAmount"] = right.AccidentAmount;
-        }
-        if (policy.IsChanged()) changed.insert(key);
+        if (before.isValid() && now.isValid()) FollowLife(db, policy, own, person, before, now, converted.contains(key));
+        if (policy.IsChanged() || std::ranges::any_of(own, &Row::IsChanged)) changed.insert(key);
     }
     const BilledEarnings earnings(db, changed);
     for (const Row& policy : policies.Rows()) FollowTerms(db, policy);

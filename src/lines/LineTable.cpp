@@ -81,15 +81,18 @@ bool HasColumn(Row row, Name column) { return row.In().ColumnIndex(column) >= 0;
 // Plans that let benefits be taken later keep that in the rows of the top-ups.
 bool Postpones(const PlanLine& line) { return line.Plan() && line.Plan()->traits.switches.FAllowsSBPostpone; }
 
-void ReadParts(const LineTable& table, Row row, const Sets& other, PlanLine& line)
+void ReadParts(const LineTable& table, Row row, const Sets& other, LineTable::Cell cell, PlanLine& line)
 {
-    for (const Row& r : PartsOf(table, row, table.riders, other))
-        line.Riders.push_back({.HolderInternalNo = HasColumn(r, "HolderInternalNo") ? r.Int("HolderInternalNo") : line.HolderInternalNo,
-                               .RiderInternalNo = r.Int("RiderInternalNo"),
-                               .RiderTerm = r.Int("Term"),
-                               .RiderPremiumPayingTerm = r.Int("PremiumPayingTerm"),
-                               .RiderSumAssured = r.Amount("SumAssured"),
-                               .RiderPremium = r.Amount("Premium")});
+    for (const Row& r : PartsOf(table, row, table.riders, other)) {
+        if (cell == &Row::Before && r.IsNew()) continue;
+        const auto of = [&](const char* column) { return (r.*cell)(column); };
+        line.Riders.push_back({.HolderInternalNo = HasColumn(r, "HolderInternalNo") ? of("HolderInternalNo").toInt() : line.HolderInternalNo,
+                               .RiderInternalNo = of("RiderInternalNo").toInt(),
+                               .RiderTerm = of("Term").toInt(),
+                               .RiderPremiumPayingTerm = of("PremiumPayingTerm").toInt(),
+                               .RiderSumAssured = of("SumAssured").value<Money>(),
+                               .RiderPremium = of("Premium").value<Money>()});
+    }
     for (const Row& r : PartsOf(table, row, table.lives, other))
         line.Members.push_back(
             {.HolderInternalNo = r.Int("HolderInternalNo"), .Relationship = r.Text("Relationship"), .SumAssured = r.Amount("SumAssured")});
@@ -239,14 +242,18 @@ const LineTable policyLine{.name = "PolicyProposal",
 
 PlanLine LineTable::Read(Row row) const { return Read(row, ModuleSets(row)); }
 
-PlanLine LineTable::Read(Row row, const Sets& other) const
+PlanLine LineTable::Read(Row row, const Sets& other) const { return Read(row, other, &Row::Value); }
+
+PlanLine LineTable::ReadStored(Row row) const { return Read(row, ModuleSets(row), &Row::Before); }
+
+PlanLine LineTable::Read(Row row, const Sets& other, Cell cell) const
 {
     PlanLine line;
     for (const Binding& binding : bindings) {
         const QString column = Column(binding.column);
         const qsizetype dot = column.indexOf('.');
         if (dot < 0 && !HasColumn(row, column)) continue;
-        const QVariant value = dot < 0 ? row.Value(column) : other(column.left(dot)).Current().Value(column.mid(dot + 1));
+        const QVariant value = dot < 0 ? (row.*cell)(column) : (other(column.left(dot)).Current().*cell)(column.mid(dot + 1));
         std::visit(
             [&]<class T>(T PlanLine::*member) { line.*member = (std::is_same_v<T, Money> ? Normal(Type::Money, value) : value).template value<T>(); },
             binding.member);
@@ -255,7 +262,7 @@ PlanLine LineTable::Read(Row row, const Sets& other) const
     line.IsQuoted = quoted;
     line.AsOnDate = quoted ? line.DOC : Today();
     NoteWhatIsLacking(*this, row, other, line);
-    ReadParts(*this, row, other, line);
+    ReadParts(*this, row, other, cell, line);
     if (!key.isEmpty()) {
         line.Key = row.Int(key);
         const Policies policies = listsPolicies ? PoliciesOf(line.HolderInternalNo) : Policies();
@@ -325,7 +332,9 @@ void LineTable::Remove(Row row) const
     row.In().Remove(row);
 }
 
-std::vector<PlanLine> LineTable::Load(int document) const
+std::vector<PlanLine> LineTable::Load(int document) const { return Load(Db(), document); }
+
+std::vector<PlanLine> LineTable::Load(Database& db, int document) const
 {
     const QString documentKey = Schema::Get().Find(name)->Keys()[0]->name;
     std::map<QString, std::unique_ptr<RecordSet>> sets;
@@ -336,7 +345,7 @@ std::vector<PlanLine> LineTable::Load(int document) const
         QStringList keys;
         for (const ColumnInfo* column : info.Keys()) keys << column->name;
         const QString link = info.Find(documentKey) ? documentKey : keys[0];
-        set = std::make_unique<RecordSet>(Db(), "select * from " + table + " where " + link + " = :document order by " + keys.join(", "), table);
+        set = std::make_unique<RecordSet>(db, "select * from " + table + " where " + link + " = :document order by " + keys.join(", "), table);
         set->Open({{"document", document}});
         return *set;
     };
@@ -364,6 +373,17 @@ QStringList LineTable::When(const QStringList& usual) const
 bool LineTable::Woke(Row row, const QStringList& usual) const
 {
     return std::ranges::any_of(usual, [&](const QString& one) { return row.Woke(Column(one)); });
+}
+
+void SetRiders(const std::vector<Row>& rows, const std::vector<plans::TRider>& riders)
+{
+    for (size_t i = 0; const Row& row : rows) {
+        const plans::TRider& rider = riders.at(i++);
+        if (row.Int("Term") != rider.RiderTerm) row["Term"] = rider.RiderTerm;
+        if (row.Int("PremiumPayingTerm") != rider.RiderPremiumPayingTerm) row["PremiumPayingTerm"] = rider.RiderPremiumPayingTerm;
+        if (row.Amount("SumAssured") != rider.RiderSumAssured) row["SumAssured"] = rider.RiderSumAssured;
+        if (row.Amount("Premium") != rider.RiderPremium) row["Premium"] = rider.RiderPremium;
+    }
 }
 
 bool HaveSameFigures(const PlanLine& one, const PlanLine& other)

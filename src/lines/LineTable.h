@@ -28,6 +28,7 @@ struct LineTable {
 
     // These take a row of an entity module, in which the other tables are sets.
     PlanLine Read(Row row) const;
+    PlanLine ReadStored(Row row) const;    // As it was before the user changed it, without the riders that he has added.
     // Sets what differs from the row. The rules wake as if it had been typed; wrap it in RecordSet::Quietly to store the line as it is.
     void Write(Row row, const PlanLine& line) const;
     std::vector<Row> RidersOf(Row row) const;               // In the order of PlanLine::Riders.
@@ -38,6 +39,7 @@ struct LineTable {
 
     // The lines of a stored document, in the order of their keys.
     std::vector<PlanLine> Load(int document) const;
+    std::vector<PlanLine> Load(Database& db, int document) const;
     // For rows that belong to no module. `other` gives the set of another table by its name.
     PlanLine Read(Row row, const std::function<RecordSet&(const QString&)>& other) const;
 
@@ -46,10 +48,16 @@ struct LineTable {
     bool Has(const QString& usual) const;                // The dictionary knows this column.
     bool NamesLives() const { return !Column("HolderInternalNo").contains('.'); }    // Each line has its own holder.
     bool Woke(Row row, const QStringList& usual) const;                              // Any of them has changed in the running wave.
+
+    using Cell = const QVariant& (Row::*)(Name) const;    // Row::Value or Row::Before
+    PlanLine Read(Row row, const std::function<RecordSet&(const QString&)>& other, Cell cell) const;
 };
 
 // The stored policies. The date of their header is the commencement.
 extern const LineTable policyLine;
+
+// Sets what differs in the rows of the riders, which come in the same order.
+void SetRiders(const std::vector<Row>& rows, const std::vector<plans::TRider>& riders);
 
 // All that tables keep of the two lines, with their riders, lives and top-ups, is the same.
 bool HaveSameFigures(const PlanLine& one, const PlanLine& other);

@@ -15,9 +15,8 @@ struct PlanLine : plans::BenefitArgs {
     bool WantsAccident = true;    // Accident cover follows the sum assured. If this is off, the line has none.
 
     Money ExtraPremium{};
-    Money Premium2{};          // The instalment from the second rate period on, in plans whose premium changes.
-    Money ServiceTax{};        // On one instalment of the first year.
-    Money MaturityAmount{};    // Of a pension, one instalment of the annuity.
+    Money ServiceTax{};                                                         // On one instalment of the first year.
+    Money MaturityAmount{};                                                     // Of a pension, one instalment of the annuity.
     Money AnnualReturn{}, AnnualReturn2{}, AnnualReturn3{}, AnnualReturn4{};    // The growth of the fund in percent, and three alternatives.
     QString InstallmentOption{};
     QString AdvanceInstallment{};    // The instalments paid on each due date: "1,3,0,0,1".

@@ -62,6 +62,7 @@ struct TPolicyDetail {
     QString Mode{};    // Y H Q M S E P
     Money SumAssured{}, AccidentAmount{};
     Money Premium{};      // one instalment; 0: to be worked out
+    Money Premium2{};     // the one from the second rate period on, in plans whose premium changes
     int ClassType = 0;    // occupation class, 0 to 10
     int CancerCoverOption = 0;
     Money SurvivalBenefitOption{};

@@ -7,10 +7,6 @@ class TDMPlan;
 
 // The rider with the years that the plan has for it beside this policy.
 TRider WithUsualYears(const TDMPlan& plan, const TPolicyDetail& policy, TRider rider);
-// What a policy covers besides its sum, once its plan, terms, commencement or life is put right. Riders that were as long as the plan had them for
-// the former ones are as long as it has them now. A minor loses his accident cover, and whoever had none as a minor gets it. What was agreed
-// otherwise stays. Both need their lives loaded.
-void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former);
 
 // What a rider can cover of a policy that has become smaller: a waiver its premium, any other as much of its sum as the plan allows. That is twice
 // the sum for the term rider of a policy of 2001.

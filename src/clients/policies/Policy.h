@@ -22,8 +22,6 @@ void CompletePension(Row policy);      // Fills in the annuity that its price pa
 
 // What the tariff asks, of a plan that has its premium from there.
 std::optional<Money> TariffPremium(lines::PlanLine line);
-// The line of a stored policy with the Comm. Date, years and riders that it was stored with.
-lines::PlanLine WithStoredTerms(Row policy, lines::PlanLine line);
 // A stored policy with the premium and the riders of its new commencement, if it has had those of the former one. None: it costs what it did.
 std::optional<lines::PlanLine> PricedForItsDay(Row policy);
 // The rule for a confirmed policy. It has the premium of its proposal, which nobody can type over.

@@ -5,14 +5,13 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
-#include "lines/LinePrice.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
 #include "plans/MaturityAge.h"
-#include "plans/RiderTerms.h"
+#include "plans/PutRight.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
@@ -72,25 +71,18 @@ QString GivenFigure(Row p, const TDMPlan& plan)
 }
 
 // As much accident cover as the life can still take. Another plan, sum, life or date may allow more or less, but leaves a smaller amount that was
-// typed. Another mode leaves whatever was typed.
-// A stored policy keeps its amount when only its life or date is corrected, but for what FollowCorrection finds. The price that was found for a
-// pension brings no cover by itself.
+// typed. Another mode leaves whatever was typed. The price that was found for a pension brings no cover by itself.
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
-    const bool isOther = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
-    if (!anew && !(p.IsNew() && (isOther || p.Woke("Mode")))) return;
-    if (!plan || !p.Has("HolderInternalNo")) return;
+    const bool isOther = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
+    if (!p.IsNew() || !(isOther || p.Woke("Mode")) || !plan || !p.Has("HolderInternalNo")) return;
     const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
     if (covers && p.Value("SumAssured").isNull()) return;
     const QString given = GivenFigure(p, *plan);
     const bool isFound = given == "Premium" || given == "Annuity";
     const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
-    if (!p.IsNew() && HasUsualAccidentAmount(policyLine, p))
-        p["AccidentAmount"] = usual;
-    else
-        FillInUpTo(p, "AccidentAmount", usual, anew || isOther ? most : std::max(most, p.Amount("AccidentAmount")));
+    FillInUpTo(p, "AccidentAmount", usual, isOther ? most : std::max(most, p.Amount("AccidentAmount")));
 }
 
 // What a premium depends on, without and with its riders, and what only an annuity does.
@@ -112,43 +104,40 @@ const QStringList ofBarePremium{"PlanInternalNo",
 const QStringList ofPremium = ofBarePremium + QStringList("PolicyProposalRider");
 const QStringList ofAnnuity{"Premium", "Annuity", "AnnuityOptionInternalNo", "AnnuityMode", "CashOption", "Unit", "FundInternalNo"};
 
-// A policy as it was sold to whom it is stored for.
-plans::TPolicyDetail AsStored(Row p, const PlanLine& line)
+// Nobody has typed the value.
+void SetByItself(Row row, const QString& column, const QVariant& value)
 {
-    plans::TPolicyDetail stored = WithStoredTerms(p, line);
-    stored.PlanInternalNo = p.Before("PlanInternalNo").toInt();
-    stored.HolderInternalNo = p.Before("HolderInternalNo").toInt();
-    plans::LoadLives(stored);
-    return stored;
+    if (row.Value(column) == value) return;
+    row[column] = value;
+    row.In().host->NoteTyped(row, column, {});
 }
 
 // A stored policy's riders and accident cover are those of its paper. They follow what is put right, unless others were typed. A cover that other
 // documents rest on stays.
 void FollowCorrection(Row p)
 {
-    const bool hasOtherAge = WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"});
-    if (p.IsNew() || !PlanOf(p) || !(hasOtherAge || WokeAny(p, {"PlanInternalNo", "Term", "PremiumPayiTerm"}))) return;
-    PlanLine line = policyLine.Read(p);
-    for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {    // Another of these may have changed them before.
+    if (p.IsNew() || !PlanOf(p) || !p.Has("HolderInternalNo")) return;
+    PlanLine entered = policyLine.ReadStored(p), line = policyLine.Read(p);
+    entered.Mode = line.Mode;    // Another mode leaves the cover of the paper.
+    const std::vector<Row> riders = policyLine.RidersOf(p);
+    for (size_t i = 0; const Row& rider : riders) {    // Another slip may have changed them before.
         plans::TRider& years = line.Riders[i++];
         if (!rider.IsNew() && !IsTyped(rider, "Term")) years.RiderTerm = rider.Before("Term").toInt();
         if (!rider.IsNew() && !IsTyped(rider, "PremiumPayingTerm")) years.RiderPremiumPayingTerm = rider.Before("PremiumPayingTerm").toInt();
     }
-    const bool isOfStoredSum = !p.Changed("SumAssured") && !p.Changed("PlanInternalNo");
-    if (isOfStoredSum && !IsTyped(p, "AccidentAmount")) line.AccidentAmount = p.Before("AccidentAmount").value<Money>();
-    plans::FollowTerms(line, AsStored(p, line));
-    for (size_t i = 0; const Row& rider : policyLine.RidersOf(p)) {
-        rider["Term"] = line.Riders[i].RiderTerm;
-        rider["PremiumPayingTerm"] = line.Riders[i++].RiderPremiumPayingTerm;
+    if (!IsTyped(p, "AccidentAmount")) line.AccidentAmount = entered.AccidentAmount;
+    plans::PutRight(line, entered, plans::Change::Seen);
+    for (size_t i = 0; const Row& rider : riders) {
+        SetByItself(rider, "Term", line.Riders[i].RiderTerm);
+        SetByItself(rider, "PremiumPayingTerm", line.Riders[i++].RiderPremiumPayingTerm);
     }
-    const bool isOther = hasOtherAge && line.AccidentAmount != p.Amount("AccidentAmount");
-    if (isOther && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty()) p["AccidentAmount"] = line.AccidentAmount;
+    if (line.AccidentAmount != p.Amount("AccidentAmount") && DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")).isEmpty())
+        SetByItself(p, "AccidentAmount", QVariant::fromValue(line.AccidentAmount));
 }
 
 // The premium of a stored policy's riders follows its mode alone, as one instalment like the policy's.
 void FollowRiders(Row p)
 {
-    FollowCorrection(p);
     const bool anew = p.IsNew() ? WokeAny(p, ofBarePremium) : p.Woke("Mode");
     if (PlanOf(p) && p.Has("Mode") && (anew || p.IsNew())) SuggestRiders(policyLine, p, anew);
 }
@@ -254,29 +243,10 @@ std::optional<Money> TariffPremium(PlanLine line)
     return SuggestedPremium(*plan, line);
 }
 
-PlanLine WithStoredTerms(Row p, PlanLine line)
-{
-    line.DOC = p.In("InsuranceTransaction").Before("Date").toDate();
-    line.Term = p.Before("Term").toInt();
-    line.PremiumPayingTerm = p.Before("PremiumPayiTerm").toInt();
-    std::vector<plans::TRider> riders;
-    for (size_t i = 0; const Row& row : policyLine.RidersOf(p)) {
-        plans::TRider rider = line.Riders[i++];
-        if (row.IsNew()) continue;
-        rider.RiderTerm = row.Before("Term").toInt();
-        rider.RiderPremiumPayingTerm = row.Before("PremiumPayingTerm").toInt();
-        rider.RiderSumAssured = row.Before("SumAssured").value<Money>();
-        rider.RiderPremium = row.Before("Premium").value<Money>();
-        riders.push_back(rider);
-    }
-    line.Riders = riders;
-    return line;
-}
-
 std::optional<PlanLine> PricedForItsDay(Row p)
 {
     if (!PlanOf(p)) return {};
-    PlanLine now = policyLine.Read(p), before = WithStoredTerms(p, now);
+    PlanLine now = policyLine.Read(p), before = policyLine.ReadStored(p);
     for (PlanLine* line : {&before, &now}) PriceRiders(*line);
     if (TariffPremium(before) != p.Before("Premium").value<Money>()) return {};
     const std::optional<Money> premium = TariffPremium(now);
@@ -352,6 +322,7 @@ std::vector<Rule> PriceRules()
     return {
         {{"MSA", "SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", date}, FollowMaturitySum},
         {{"SumAssured", "PlanInternalNo", "HolderInternalNo", "Lives", "Mode", date}, FollowSum},
+        {{"PlanInternalNo", "HolderInternalNo", "Term", "PremiumPayiTerm", "SumAssured", "Premium", date}, FollowCorrection},
         {ofBarePremium + QStringList{"PolicyProposalRider.SumAssured", "PolicyProposalRider.Premium"}, FollowRiders},
         {{"Term", date}, PriceConfirmed},
         {{"PlanInternalNo", "PolicyProposalRider"}, DescribeRiders},

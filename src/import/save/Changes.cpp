@@ -8,6 +8,7 @@
 #include "ledger/Records.h"
 #include "ledger/Schedule.h"
 #include "ledger/TermsHeld.h"
+#include "plans/PutRight.h"
 #include "plans/RiderTerms.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -85,7 +86,7 @@ void FitRiders(const PolicyChange& change)
             plans::TPolicyDetail former = policy;
             former.Term = change.stored.term;
             former.PremiumPayingTerm = change.stored.payingTerm;
-            plans::FollowTerms(policy, former);
+            plans::PutRight(policy, former, plans::Change::Seen);
             rider["Term"] = policy.Riders[0].RiderTerm;
             rider["PremiumPayingTerm"] = policy.Riders[0].RiderPremiumPayingTerm;
         }

@@ -199,42 +199,6 @@ TRider WithUsualYears(const TDMPlan& plan, const TPolicyDetail& policy, TRider r
     return rider;
 }
 
-namespace {
-// By the birth date that its life has in this policy. A waiver of premiums goes by the child, but names the proposer once he has died.
-TRider UsualIn(const TDMPlan& plan, const TPolicyDetail& policy, TRider rider, bool isOfHolder)
-{
-    const auto same = std::ranges::find_if(policy.Riders, [&](const TRider& other) {
-        return other.HolderInternalNo == rider.HolderInternalNo && other.RiderInternalNo == rider.RiderInternalNo;
-    });
-    rider.RiderTerm = rider.RiderPremiumPayingTerm = 0;
-    rider.HolderBirthDate = isOfHolder ? policy.HolderBirthDate : same != policy.Riders.end() ? same->HolderBirthDate : rider.HolderBirthDate;
-    return WithUsualYears(plan, policy, rider);
-}
-
-// A minor has no more accident cover than his plan sells him. That he has none, nobody has chosen, so it isn't left at that for an adult.
-void FollowFullAge(const TDMPlan& plan, TPolicyDetail& policy, const TPolicyDetail& former)
-{
-    const auto isMinor = [](const TPolicyDetail& one) { return one.HolderBirthDate.isValid() && one.HolderBirthDate.addYears(fullAge) > one.DOC; };
-    const bool isNow = isMinor(policy), hasCover = policy.AccidentAmount > 0;
-    if (isNow == isMinor(former) || isNow != hasCover) return;
-    const bool covers = plan.Row().AccidentDeathBenefit >= 1 && !std::ranges::count(policy.Riders, accidentRider, &TRider::RiderInternalNo);
-    policy.AccidentAmount = std::min(isNow ? policy.AccidentAmount : policy.SumAssured, covers ? plan.GetMaxAccidentSA(policy) : Money());
-}
-}
-
-void FollowTerms(TPolicyDetail& policy, const TPolicyDetail& former)
-{
-    const TDMPlan *plan = FindPlan(policy.PlanInternalNo), *formerPlan = FindPlan(former.PlanInternalNo);
-    if (!plan || !formerPlan) return;    // A newer tariff may list a plan that this program doesn't know.
-    for (TRider& rider : policy.Riders) {
-        const bool isOfHolder = rider.HolderInternalNo == policy.HolderInternalNo || rider.RiderInternalNo == premiumWaiver;
-        const TRider then = UsualIn(*formerPlan, former, rider, isOfHolder), now = UsualIn(*plan, policy, rider, isOfHolder);
-        for (const auto years : {&TRider::RiderTerm, &TRider::RiderPremiumPayingTerm})
-            if (rider.*years == then.*years && now.*years > 0) rider.*years = now.*years;
-    }
-    FollowFullAge(*plan, policy, former);
-}
-
 Money MostOf(const TRider& rider, const TPolicyDetail& policy)
 {
     const int no = rider.RiderInternalNo;

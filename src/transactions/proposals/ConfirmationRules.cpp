@@ -9,7 +9,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
-#include "plans/RiderTerms.h"
+#include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
@@ -302,16 +302,11 @@ void FollowAge(Row policy)
 void FitCover(Row policy, const lines::PlanLine& proposed)
 {
     lines::PlanLine line = lines::policyLine.Read(policy);
-    plans::FollowTerms(line, proposed);
+    line.Premium = 0;    // It follows the cover.
+    plans::PutRight(line, proposed, plans::Change::Seen);
     lines::PriceRiders(line);
     policy["AccidentAmount"] = line.AccidentAmount;
-    for (size_t i = 0; const Row& row : lines::policyLine.RidersOf(policy)) {
-        const plans::TRider& rider = line.Riders[i++];
-        row["Term"] = rider.RiderTerm;
-        row["PremiumPayingTerm"] = rider.RiderPremiumPayingTerm;
-        row["SumAssured"] = rider.RiderSumAssured;
-        row["Premium"] = rider.RiderPremium;
-    }
+    lines::SetRiders(lines::policyLine.RidersOf(policy), line.Riders);
 }
 
 // What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term or age.

@@ -605,12 +605,14 @@ TEST_P(PolicyEntry, APolicyThatBeganWhileItsHolderWasAMinorLosesItsAccidentCover
     EXPECT_EQ(dated({2015, 7, 10}), 1'00'000);
 }
 
-// A right birth date that is mistyped and put right again leaves the policy as its paper has it.
-TEST_P(PolicyEntry, AccidentCoverFollowsABirthDateThatMakesItsHolderAMinorOrAnAdultIfThePremiumSaysSo)
+// The life assured was a minor by his birth date, or the policy was entered for a minor, and the other way round. Premium and cover stand on one
+// paper, so the premium tells which one the policy has. One that fits neither leaves what nobody sees, while the dialog offers the usual cover.
+TEST_P(PolicyEntry, AccidentCoverFollowsAMinorOrAnAdultAsThePremiumSays)
 {
     db->Run("update BasicPremium set Age = 16 where Age = 50");    // a child's rate
     plans::ForgetTariff();
     const QDate adult(1991, 6, 10), minor(2001, 6, 10);
+    AddMember(13, "Amit Patil", minor);
     const auto isBorn = [&](QDate day) {
         EntityModule member(*db, Member());
         member.FormShowRecord(client);
@@ -626,23 +628,40 @@ TEST_P(PolicyEntry, AccidentCoverFollowsABirthDateThatMakesItsHolderAMinorOrAnAd
     };
     const Money ofMinor = premiumOf(minor, 0), without = premiumOf(adult, 0), withCover = premiumOf(adult, 2'00'000);
     module.FormSave();
+    const QVariant policy = module.Key();
 
     const struct {
         QDate before, now;
         int cover;
         Money premium;
-        int expected;
-    } cases[]{{minor, adult, 0, withCover, 2'00'000},
-              {minor, adult, 0, without, 0},
-              {minor, adult, 1'00'000, withCover, 1'00'000},
-              {adult, minor, 2'00'000, ofMinor, 0},
-              {adult, minor, 2'00'000, withCover, 2'00'000}};
-    for (const auto& [before, now, cover, premium, expected] : cases) {
+        int byBirthDate, inDialog;
+    } cases[]{{minor, adult, 0, withCover, 2'00'000, 2'00'000},
+              {minor, adult, 0, withCover + 5, 2'00'000, 2'00'000},
+              {minor, adult, 0, without, 0, 0},
+              {minor, adult, 0, without - 5, 0, 0},
+              {minor, adult, 0, 9'999, 0, 2'00'000},
+              {minor, adult, 1'00'000, withCover, 1'00'000, 1'00'000},
+              {adult, minor, 2'00'000, ofMinor, 0, 0},
+              {adult, minor, 2'00'000, ofMinor + 5, 0, 0},
+              {adult, minor, 2'00'000, withCover, 2'00'000, 2'00'000}};
+    for (const auto& [before, now, cover, premium, byBirthDate, inDialog] : cases) {
+        const auto store = [&](int holder) {
+            db->Run("update PolicyProposal set HolderInternalNo = :holder, AccidentAmount = :cover, Premium = :premium",
+                    {{"holder", holder}, {"cover", cover}, {"premium", QVariant::fromValue(premium)}});
+        };
+        const std::string which = std::to_string(now.year()) + ", " + std::to_string(cover) + ", " + premium.ToText().toStdString();
         isBorn(before);
-        db->Run("update PolicyProposal set AccidentAmount = :cover, Premium = :premium",
-                {{"cover", cover}, {"premium", QVariant::fromValue(premium)}});
+        store(client);
         isBorn(now);
-        EXPECT_EQ(db->Int("select AccidentAmount from PolicyProposal"), expected) << now.year() << ", " << cover;
+        EXPECT_EQ(db->Int("select AccidentAmount from PolicyProposal"), byBirthDate) << which;
+        isBorn(adult);
+        store(before == minor ? 13 : int(client));
+        module.FormShowRecord(policy);
+        module.Set().Current()["HolderInternalNo"] = now == minor ? 13 : int(client);
+        EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), inDialog) << which;
+        if (now == minor) continue;
+        module.Set().Current()["Premium"] = without;
+        EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), cover) << "typed from the paper";
     }
 }
 
