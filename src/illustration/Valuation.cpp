@@ -14,7 +14,6 @@ namespace {
 void TakeTerms(const LineRow& line, QDate day, plans::BenefitArgs& args)
 {
     line.Terms.Put(args, day, line.Status);
-    if (line.NCO == line.SumAssured) args.NCO = args.SumAssured;    // The price of a pension follows its terms.
     if (line.plan->traits.unitLinked && !args.Term) args.Term = FundYears(line);
 }
 

@@ -71,6 +71,7 @@ struct Part {
     QDate from;
     Terms terms;
     QDate newPremium{};    // the day since which a conversion asks for this premium, if one does
+    Money annuity{};       // one instalment of the pension, where it is known
 };
 
 struct Schedule {

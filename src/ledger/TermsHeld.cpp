@@ -31,10 +31,11 @@ Terms TermsOf(Row policy) { return TermsOf(policy, policy.Date("Premium2DOC")); 
 static void FollowTermsBefore(std::vector<Part>& parts)
 {
     for (size_t i = 1; i < parts.size(); ++i) {
-        auto& [from, terms, newPremium] = parts[i];
+        const QDate from = parts[i].from;
+        Terms& terms = parts[i].terms;
         const Terms& last = parts[i - 1].terms;
         const bool isAsBefore = terms.mode == "P" || (terms.mode == last.mode && terms.PremiumOn(from) == last.PremiumOn(from));
-        newPremium = isAsBefore ? parts[i - 1].newPremium : from;
+        parts[i].newPremium = isAsBefore ? parts[i - 1].newPremium : from;
         if (terms.mode != "P") continue;
         if (terms.payingYears == 1) terms.payingYears = last.payingYears;
         terms.before = last.mode == "P" ? last.before : Terms::Before{from, last.mode, last.PremiumOn(from)};
@@ -64,7 +65,7 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
 {
     const QString terms =
         "x.PolicyPropInternalNo, x.PlanInternalNo, x.Term, x.PremiumPayiTerm, x.Mode, x.ECS, x.SumAssured, x.AccidentAmount, x.Premium, "
-        "x.Premium2, ";
+        "x.Premium2, x.Annuity, ";
     RecordSet rows(db, "select " + terms + "x.Premium2DOC from PolicyProposal as x where x.PolicyPropInternalNo in (:policies)"),
         periods(db, "select " + terms +
                         "x.FromDate, (select min(due.DueDate) from PremiumDue as due where due.PolicyPropInternalNo = x.PolicyPropInternalNo "
@@ -78,7 +79,8 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
     for (const Row& period : periods.Rows()) {
         const int policy = period.Int("PolicyPropInternalNo");
         TermsHeld& own = held[policy];
-        converted[policy].push_back({period.Date("FromDate"), TermsOf(period, own.First().premium2From)});
+        converted[policy].push_back(
+            {.from = period.Date("FromDate"), .terms = TermsOf(period, own.First().premium2From), .annuity = period.Amount("Annuity")});
         own.unpaid = period.Date("DueDate");
     }
     if (converted.isEmpty()) return held;
@@ -157,6 +159,11 @@ void TermsHeld::FitRiders(plans::TPolicyDetail& policy, QDate newPremium) const
 void TermsHeld::Put(plans::TPolicyDetail& policy, const Part& held) const
 {
     const Terms& terms = held.terms;
+    // A pension is bought for its sum. Once a part of that was taken in cash, price and annuity are those of the rest.
+    if (policy.NCO == 0 || policy.NCO == policy.SumAssured) {
+        policy.Annuity = held.annuity;
+        if (policy.NCO > 0) policy.NCO = terms.sumAssured;
+    }
     policy.PlanInternalNo = terms.plan;
     policy.Term = terms.term;
     policy.PremiumPayingTerm = terms.payingYears;

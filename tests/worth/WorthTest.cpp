@@ -634,6 +634,21 @@ TEST_P(StoredWorth, OfAPensionIsThePriceOnItsPaper)
     }
 }
 
+// A year ahead, its sum will be halved. It vests on those terms, and stands on its first ones until then.
+TEST_P(StoredWorth, OfAPensionIsWhatItsTermsOfTheDayBuy)
+{
+    const Values pension{{"PlanInternalNo", 122}, {"Term", 10},         {"SumAssured", 3'00'000},
+                         {"Annuity", 2'000},      {"AnnuityMode", "M"}, {"AnnuityOptionInternalNo", 12}};
+    const int policy = Policy("Y", D("5.7.2016"), 10, 25'000, D("5.7.2024"), pension);
+    Convert(policy, D("5.7.2025"), {{"SumAssured", 1'50'000}, {"Premium", 12'500}});
+    const auto pays = [&] { return PolicyOverTime(ReadForWorth(policy)->At(0)).On(D("5.7.2026")).Payout(); };
+    EXPECT_EQ(pays(), 1'000);
+    EXPECT_EQ(Worth::Of(policy, Today()).args.Annuity, 2'000);
+    Deposit(policy, D("5.7.2024"), 2);
+    EXPECT_EQ(pays(), 1'000);
+    EXPECT_EQ(Worth::Of(policy, Today()).args.Annuity, 2'000);
+}
+
 // No price was ever entered. What the units have come to is estimated, but how many there are is known.
 TEST_P(StoredWorth, OfAFundWithoutAPriceGoesByItsUnits)
 {
