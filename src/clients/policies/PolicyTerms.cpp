@@ -1,5 +1,6 @@
 #include "clients/policies/PolicyRules.h"
 #include "core/Modes.h"
+#include "core/PolicyPeriods.h"
 #include "ledger/Schedule.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
@@ -85,11 +86,11 @@ void FollowCollection(Row p)
 
 QDate SecondPremium(Row p)
 {
-    const QVariant first = p.IsNew() ? QVariant()    // before conversions to another mode
-                                     : Db().Value("select Mode from ConversionHistory where PolicyPropInternalNo = :policy "
-                                                  "order by ConversionInternalNo limit 1",
-                                                  {{"policy", p.Value("PolicyPropInternalNo")}});
-    const QString mode = first.isNull() || first == p.Before("Mode") ? p.Text("Mode") : first.toString();
+    const QVariant sold = p.IsNew() ? QVariant()
+                                    : Db().Value("select " + AsSold("Mode") + " from PolicyProposal as p where p.PolicyPropInternalNo = :policy",
+                                                 {{"policy", p.Value("PolicyPropInternalNo")}});
+    const bool hasNewMode = !sold.isNull() && sold != p.Before("Mode");
+    const QString mode = hasNewMode ? sold.toString() : p.Text("Mode");
     return mode.isEmpty() || mode == "P" ? QDate() : AddOneInstalment(mode, p.In("InsuranceTransaction").Date("Date"));
 }
 
