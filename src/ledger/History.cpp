@@ -29,8 +29,7 @@ QVariant Pensions::On(const Terms& terms) const
     return QVariant::fromValue(grows ? Money::MulDiv(*found->annuity, terms.sumAssured, found->sum) : *found->annuity);
 }
 
-void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, const std::vector<Row>& conversions, const Schedule& made,
-                 const Pensions& pensions)
+void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, const std::vector<Row>& conversions, const Schedule& made)
 {
     std::map<int, Row> left;
     for (const Row& row : stored) left[row.Int("ConversionInternalNo")] = row;
@@ -43,7 +42,6 @@ void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, con
             row["ConversionInternalNo"] = key;
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             TakeNominee(policy, row, conversions[i]);
-            row["ECS"] = KeepsEcs(policy.Bit("ECS"), policy.Text("Mode"), before.mode);
         }
         const QDate from = conversions[i].Date("ApplicableFrom");
         row["PlanInternalNo"] = before.plan;
@@ -52,7 +50,6 @@ void KeepHistory(RecordSet& set, Row policy, const std::vector<Row>& stored, con
         row["Mode"] = before.mode;
         row["SumAssured"] = before.sumAssured;
         row["AccidentAmount"] = before.accidentAmount;
-        row["Annuity"] = pensions.On(before);
         row["Premium"] = before.PremiumOn(from);
         row["ApplicableTo"] = from.addDays(-1);
     }

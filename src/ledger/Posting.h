@@ -26,7 +26,6 @@ private:
 };
 
 // What stood on the policy before each of its conversions.
-void KeepHistory(RecordSet& history, Row policy, const std::vector<Row>& stored, const std::vector<Row>& conversions, const Schedule& made,
-                 const Pensions& pensions);
+void KeepHistory(RecordSet& history, Row policy, const std::vector<Row>& stored, const std::vector<Row>& conversions, const Schedule& made);
 
 }

@@ -259,7 +259,7 @@ void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate
     const Pensions pensions(policy, book.periods.Of(key));
     KeepDues(book.dues, key, book.dues.Of(key), made.dues);
     KeepPeriods(book.periods, policy, book.periods.Of(key), made.parts, ecs, pensions);
-    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made, pensions);
+    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
     SetTerms(policy, made.Now(), ecs[made.inForce], pensions);
     policy["LastUnPaidPremium"] = made.firstUnpaid;
 }

@@ -20,11 +20,11 @@ const QString policyKey = "PolicyPropInternalNo", date = "InsuranceTransaction.D
 // What differs rightly. The dialog fills in some fields after the date, the life or the agency, in sight of whoever puts these right, and what an
 // older record lacks. Riders cover and cost what the paper says. What a deposit was asked for, and what stood on the policy before a conversion, is
 // history.
-const QRegularExpression mayDiffer(
-    "PolicyProposal.(CompletionDate|AgeProof|EmployeeCode|PaysheetCode|BranchInternalNo|SubAgencyInternalNo|AgencyCode|DOCode|AgeOfNominee|"
-    "RelationWithNominee|ProposerInternalNo) |PolicyProposalUnit.Date |stayed +(PolicyProposal.Annuity|PolicyProposalUnit.\\w+) "
-    "|PolicyProposalRider.(SumAssured|Premium) |"
-    "PremiumDeposit.(PremiumAmount|LateFee) |ConversionHistory.(Nominee|AgeOfNominee|RelationWithNominee|Appointee|ECS|PremiumPayingTerm) ");
+const QRegularExpression
+    mayDiffer("PolicyProposal.(CompletionDate|AgeProof|EmployeeCode|PaysheetCode|BranchInternalNo|SubAgencyInternalNo|AgencyCode|DOCode|AgeOfNominee|"
+              "RelationWithNominee|ProposerInternalNo) |PolicyProposalUnit.Date |stayed +(PolicyProposal.Annuity|PolicyProposalUnit.\\w+) "
+              "|PolicyProposalRider.(SumAssured|Premium) |"
+              "PremiumDeposit.(PremiumAmount|LateFee) |ConversionHistory.(Nominee|AgeOfNominee|RelationWithNominee|Appointee|PremiumPayingTerm) ");
 // What a mistake leaves: a number that was given out is not given again. What a deposit was asked for is history.
 const QRegularExpression mayStay("^LastTranNo.*|^(InsuranceTransaction .*)\\bNo \\d+|^(PremiumDeposit .*)\\bPremiumAmount [^,]+");
 // Refusals that tell the user what stands in the way, and which later document has to go before a mistake.
