@@ -38,7 +38,7 @@ struct Paper {
     int term = 0, years = 0, premium = 0;
     int amount = 0;                   // lent, or repaid
     QDate firstInterest{};            // of the loan, or of what a repayment leaves of it
-    std::vector<QDate> interest{};    // the dues that a repayment has taken
+    std::vector<QDate> interest{};    // the dues that the instalments of a repayment have paid: see PayInterest
     QString claim{};
 };
 
@@ -99,6 +99,48 @@ inline void MoveInterest(Policy& policy, QDate before)
             papers, [&](const Paper& p) { return std::ranges::any_of(p.interest, [&](QDate paid) { return isNear(paid, due); }); });
         const bool isAnew = moved(due) <= papers[i].date || (!isPaid && isNear(FirstInterest(papers, before, papers[i]), due));
         policy.papers[i].firstInterest = isAnew ? FirstInterest(policy.papers, policy.begun, policy.papers[i]) : moved(due);
+    }
+}
+
+// What the receipts of a loan have paid, by their days: interest on the loan that ran then, open or due within two months. Where that leaves some
+// instalments, they were for the loans before it, and else for what comes next. What was paid before a corrected commencement date stays paid, also
+// where nothing falls due any more.
+inline void PayInterest(Policy& policy, QDate matures)
+{
+    std::vector<Paper*> papers;
+    for (Paper& paper : policy.papers)
+        if (paper.kind == Paper::Loan || paper.kind == Paper::Repayment) papers.push_back(&paper);
+    std::ranges::stable_sort(papers, {}, [](const Paper* paper) { return std::pair(paper->date, paper->key); });
+    std::vector<std::vector<QDate>> loans;    // the days on which each asks for interest, as long as the policy runs
+    int owed = 0;
+    for (const Paper* paper : papers) {
+        if (!paper->amount) continue;
+        owed = paper->kind == Paper::Loan ? paper->amount : owed - paper->amount;
+        std::vector<QDate>& dues = loans.emplace_back();
+        for (int i = 0; owed && paper->firstInterest.addMonths(6 * i) <= matures; ++i) dues.push_back(paper->firstInterest.addMonths(6 * i));
+    }
+    std::vector<QDate> paid;
+    const auto isIn = [](const std::vector<QDate>& days, QDate day) {
+        return std::ranges::any_of(days, [&](QDate d) { return IsOneMonth(d, day); });
+    };
+    const auto open = [&](size_t loan, QDate last) {
+        const auto due = std::ranges::find_if(loans[loan], [&](QDate day) { return day <= last && !isIn(paid, day); });
+        return due == loans[loan].end() ? QDate() : *due;
+    };
+    size_t lent = 0;
+    for (Paper* paper : papers) {
+        if (paper->kind == Paper::Repayment && lent) {
+            std::erase_if(paper->interest, [&](QDate day) { return std::ranges::any_of(loans, [&](const auto& dues) { return isIn(dues, day); }); });
+            while (int(paper->interest.size()) < paper->instalments) {
+                QDate due;
+                for (size_t loan = lent; !due.isValid() && loan > 0; --loan) due = open(loan - 1, paper->date.addMonths(2));
+                if (!due.isValid()) due = open(lent - 1, matures);
+                if (!due.isValid()) break;
+                paper->interest.push_back(due);
+                paid.push_back(due);
+            }
+        }
+        lent += paper->amount != 0;
     }
 }
 
@@ -202,12 +244,16 @@ inline QString Status(const Policy& policy, QDate today)
     const QDate unpaid = account.Unpaid();
     const Terms now = account.Now();
     if (!unpaid.isValid()) return policy.begun.addYears(now.term) > today ? "F" : "M";
+    // A short month has cut the day of a due, but not the months that are counted from it: six after the 30th of April end on the 31st of October.
+    const auto after = [&](int months) {
+        const QDate day = unpaid.addMonths(months);
+        return day.day() < 28 ? day : std::max(day, QDate(day.year(), day.month(), std::min(policy.begun.day(), day.daysInMonth())));
+    };
     int years = 0;
-    const int cut = policy.begun.day() > 28 ? 3 : 0;    // A short month has taken the dues of a later day up to so many days forward.
-    while (policy.begun.addYears(years + 1).addDays(-cut) <= unpaid) ++years;
+    while (policy.begun.addYears(years + 1) <= after(0)) ++years;
     const QDate grace = now.mode != 'P' && now.Months() == 1 ? unpaid.addDays(15) : std::max(unpaid.addMonths(1), unpaid.addDays(30));
-    if ((years < 3 ? grace : unpaid.addMonths(6)) >= today) return "I";
-    return years < 3 ? "L" : years >= 5 && unpaid.addMonths(12) > today ? "E" : "R";
+    if ((years < 3 ? grace : after(6)) >= today) return "I";
+    return years < 3 ? "L" : years >= 5 && after(12) > today ? "E" : "R";
 }
 
 // What is owed on the loan when a day begins. Papers count by their dates, in whatever order they were entered.

@@ -155,25 +155,26 @@ protected:
         });
     }
 
-    // The first dues, in their order, and perhaps some of the loan.
+    // The first dues, up to two months ahead, and perhaps some of the loan.
     void Repay(Round& round, Policy& policy)
     {
         Paper paper{.kind = Paper::Repayment, .key = round.nextKey, .date = AnyDay(round)};
         const int owed = Owed(policy, paper.date.addDays(1));
         if (!owed || IsRepaidLater(policy, paper)) return;
         ++round.nextKey;
-        std::vector<std::pair<QDate, int>>& dues = interest[policy.key];
-        for (int count = std::min(Below(3), int(dues.size())); count > 0; --count) {
-            const auto& [date, due] = dues[paper.interest.size()];
-            paper.interest.push_back(date);
-            round.changed["LoanInterestDue"][due] = {{"InterestPaymentInternalNo", paper.key}, {"InterestPaymentDetailInternalNo", paper.key}};
-        }
+        plain::Policy paid = policy;
+        paper.instalments = Below(3);
+        paid.papers.push_back(paper);
+        PayInterest(paid, EndOfLoans(policy));
+        paper.interest = paid.papers.back().interest;
+        std::erase_if(paper.interest, [&](QDate due) { return due > paper.date.addMonths(2); });
+        paper.instalments = int(paper.interest.size());
         if (paper.interest.empty() || !Below(2)) paper.amount = Below(3) ? 1 + Below(owed) : owed;
         paper.firstInterest = FirstInterest(policy, paper);
         Enter(round, "InterestPayment", "PLD", paper.key, paper.date,
               {{"InterestPaymentDetailInternalNo", paper.key},
                {"PolicyPropInternalNo", policy.key},
-               {"NoOfInstallment", int(paper.interest.size())},
+               {"NoOfInstallment", paper.instalments},
                {"Principal", paper.amount},
                {"FirstUnpaidLoanInstallmentDate", paper.firstInterest}});
         policy.papers.push_back(paper);
@@ -297,6 +298,7 @@ protected:
             Paper moved = paper;
             moved.date = AnyDay(round);
             if (paper.amount && IsRepaidLater(policy, moved)) return;
+            if (paper.kind == Paper::Repayment && !Owed(policy, moved.date)) return;    // There was no loan yet.
             const Paper before = std::exchange(paper, moved);
             if (Owed(policy, QDate(9999, 1, 1)) < 0) {    // More would be repaid than is owed on that day.
                 paper = before;
@@ -360,6 +362,7 @@ protected:
             Recommence(round, policy);
         else if (!Below(3))
             ClaimOn(round, policy);
+        PayInterest(policy, EndOfLoans(policy));
     }
 
     static QString Shown(const QString& what, const QStringList& premiums, const QString& loan)
@@ -393,13 +396,9 @@ protected:
                                     (isPaid ? " by " + QString::number(row.value(4).toInt()) : QString());
             if (!isPaid) unpaid.try_emplace(policy, date(row, 1));
         }
-        interest.clear();
-        row = db->Run("select l.PolicyPropInternalNo, d.DueDate, d.LoanInterestDueInternalNo from LoanInterestDue d "
+        row = db->Run("select l.PolicyPropInternalNo, d.DueDate from LoanInterestDue d "
                       "join Loan l on l.LoanInternalNo = d.LoanInternalNo where d.InterestPaymentInternalNo is null order by d.DueDate");
-        while (row.next()) {
-            interestDues[row.value(0).toInt()] << ::Shown(date(row, 1));
-            interest[row.value(0).toInt()].push_back({date(row, 1), row.value(2).toInt()});
-        }
+        while (row.next()) interestDues[row.value(0).toInt()] << ::Shown(date(row, 1));
         std::map<int, QString> loans, all;
         row = db->Run("select PolicyPropInternalNo, Amount from Loan where InterestPaymentInternalNo is null");
         while (row.next())
@@ -445,6 +444,8 @@ protected:
             if (p.kind == Paper::Conversion)
                 text += QString(", %1 %2/%3 %4").arg(QChar(p.mode ? p.mode : '-')).arg(p.term).arg(p.years).arg(p.premium);
             if (p.amount) text += QString(", %1").arg(p.amount);
+            if (p.firstInterest.isValid()) text += ", interest from " + ::Shown(p.firstInterest);
+            for (const QDate due : p.interest) text += ", paid " + ::Shown(due);
             text += p.claim;
         }
         return text;
@@ -452,5 +453,4 @@ protected:
 
     static constexpr int proposer = 2;
     std::mt19937 dice{qEnvironmentVariable("SEED", "20240610").toUInt()};
-    std::map<int, std::vector<std::pair<QDate, int>>> interest;    // the unpaid dues of each policy's loan, and their keys
 };

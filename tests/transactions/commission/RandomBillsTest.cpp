@@ -100,7 +100,6 @@ TEST_P(RandomBills, HaveEachPaidPremiumOnce)
             if (number == 1 || !Below(10)) round.changed["PolicyProposal"][policy.key] = {{"AgencyInternalNo", agencyOf[policy.key] = 1 + Below(2)}};
         }
         Save(round);
-        Stored();    // This notes the interest that can be paid next.
         if (!bills.empty() && !Below(2)) {
             const auto mistake = std::next(bills.begin(), Below(int(bills.size())));
             ledger::spdcommissionreceipt(*db, mistake->first);
