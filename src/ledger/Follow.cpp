@@ -67,18 +67,6 @@ void FollowDeposit(Database& db, Row deposit)
            {{"deposit", deposit.Value("PremiumDepositInternalNo")}, {"policy", deposit.Value("PolicyPropInternalNo")}});
 }
 
-// A loan that was entered under the wrong policy leaves the interest there that was paid for the loan before it.
-void FollowLoan(Database& db, Row loan)
-{
-    if (loan.IsNew() || loan.IsRemoved() || !Touched(loan, "PolicyPropInternalNo")) return;
-    const Values values{{"loan", loan.Value("LoanInternalNo")}, {"before", loan.Before("PolicyPropInternalNo")}};
-    const QVariant other = db.Value("select min(LoanInternalNo) from Loan where PolicyPropInternalNo = :before", values);
-    if (other.isNull()) return;
-    db.Run("update LoanInterestDue set LoanInternalNo = :other where LoanInternalNo = :loan and InterestPaymentInternalNo in "
-           "(select InterestPaymentInternalNo from InterestPayment where PolicyPropInternalNo = :before)",
-           {values[0], values[1], {"other", other}});
-}
-
 // Who becomes a client is no prospect any more.
 void FollowClient(Database& db, Row client)
 {
@@ -251,7 +239,7 @@ const struct Watch {
     {"PremiumDeposit",      "PDP", "PolicyPropInternalNo",  spPostPremiumDue,  CheckDeposit,    FollowDeposit},
     {"Conversion",          "-",   "PolicyPropInternalNo",  spPostPremiumDue,  CheckConversion, FollowConversion},
     {"Maturity",            "CLA", "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},
-    {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       FollowLoan},
+    {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
     {"InterestPayment",     "PLD", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
     {"LoanInterestDue",     "-",   "LoanInternalNo",        PostLoans,         nullptr,         nullptr},
     {"OtherPolicy",         "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
