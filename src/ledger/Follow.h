@@ -12,6 +12,17 @@ void CheckDeposit(Database& db, Row deposit, Row header);
 void CheckConversion(Database& db, Row conversion, Row header);
 void CheckLoan(Database& db, Row document, Row header);    // a loan, or a deposit on one
 
+// What a written row changes at once elsewhere.
+void FollowTerms(Database& db, Row policy);
+void FollowUnit(Database& db, Row unit);
+void FollowDeposit(Database& db, Row deposit);
+void FollowPaidPremium(Database& db, Row due);    // of another insurer
+void FollowMember(Database& db, Row member);      // his name
+void FollowFamily(Database& db, Row member);
+void FollowBirthDate(Database& db, Row member);
+void FollowAddress(Database& db, Row address);
+void FollowNumber(Database& db, Row addressOrProspect);
+
 // A deposit is to pay so many instalments in place of its own. Where the later ones would then move on to premiums that cost something else than
 // their receipts tell: these, from the first one that does.
 Keys DepositsAtOtherPrices(Database& db, int policy, Entry deposit, int instalments);

@@ -1,3 +1,4 @@
+#include "ledger/Follow.h"
 #include "ledger/Posting.h"
 
 namespace ledger {
@@ -51,6 +52,13 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const std::vector<Row>&
     }
     for (const auto& [key, row] : left) set.Remove(row);
     if (any) policy["Unit"] = sum;
+}
+
+// The sum is kept while there are rows to add up; without the last one nothing is left.
+void FollowUnit(Database& db, Row unit)
+{
+    if (unit.IsRemoved())
+        db.Run("update PolicyProposal set Unit = 0 where PolicyPropInternalNo = :policy", {{"policy", unit.Value("PolicyPropInternalNo")}});
 }
 
 }

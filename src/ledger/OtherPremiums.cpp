@@ -1,5 +1,5 @@
 #include "core/Modes.h"
-#include "ledger/Records.h"
+#include "ledger/Follow.h"
 #include "ledger/Renewals.h"
 
 namespace ledger {
@@ -105,6 +105,24 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
             Write(db, {dues.get(), policies.get()});
         }
     });
+}
+
+// A premium of another insurer that was paid is put right in its policy: the deposit has told the wrong amount, too. One that tells another sum keeps
+// it: it has come to an earlier premium since the deposit before it was deleted.
+void FollowPaidPremium(Database& db, Row due)
+{
+    const int paidBy = due.Int("OtherPremiumDepositInternalNo");
+    if (due.IsNew() || due.IsRemoved() || !Touched(due, "Premium") || !paidBy) return;
+    Money before, now;
+    for (const Row& paid : due.In().Rows()) {
+        if (paid.Int("OtherPremiumDepositInternalNo") != paidBy) continue;
+        before += paid.Before("Premium").value<Money>();
+        now += paid.Amount("Premium");
+    }
+    Belongings deposits(db, "OtherPremiumDeposit", "OtherPremiumDepositInternalNo", {paidBy});
+    for (const Row& deposit : deposits.Rows())
+        if (deposit.Amount("PremiumAmount") == before) deposit["PremiumAmount"] = now;
+    Write(db, {&deposits});
 }
 
 }

@@ -25,6 +25,12 @@ private:
     std::vector<Pension> known;
 };
 
+// Whether the bank or the employer pays the premiums, for each part of a schedule.
+std::vector<bool> PaidByEcs(Row policy, const std::vector<Row>& periods, const std::vector<Part>& parts);
+void SetTerms(Row row, const Terms& terms, bool ecs, const Pensions& pensions);
+void KeepPeriods(RecordSet& periods, Row policy, const std::vector<Row>& stored, const std::vector<Part>& parts, const std::vector<bool>& ecs,
+                 const Pensions& pensions);
+
 // What stood on the policy before each of its conversions.
 void KeepHistory(RecordSet& history, Row policy, const std::vector<Row>& stored, const std::vector<Row>& conversions, const Schedule& made);
 

@@ -199,55 +199,6 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
     for (size_t i = stored.size(); i > dues.size(); --i) set.Remove(stored[i - 1]);
 }
 
-// By the month, the mode says who pays. For longer instalments the user says so, and his mark holds until premiums fall due by the month. Who changes
-// from those to longer ones pays himself again, unless the user has marked these since: a policy is monthly, then quarterly, and a bank order was
-// entered for the quarters. Its last monthly premium is deleted and entered again, and the order is still there.
-std::vector<bool> PaidByEcs(Row policy, const Rows& stored, const std::vector<Part>& parts)
-{
-    bool ecs = stored.empty() ? policy.Bit("ECS") : stored.front().Bit("ECS"), hasOrder = false;
-    const auto beginsLonger = [](const QString& before, const QString& mode) { return SaysWhoPays(before) && !SaysWhoPays(mode); };
-    for (size_t i = 1; i < stored.size(); ++i)
-        if (beginsLonger(stored[i - 1].Text("Mode"), stored[i].Text("Mode"))) hasOrder = stored[i].Bit("ECS");
-    std::vector<bool> all{ecs};
-    for (size_t i = 1; i < parts.size(); ++i) {
-        const QString &before = parts[i - 1].terms.mode, &mode = parts[i].terms.mode;
-        all.push_back(ecs = beginsLonger(before, mode) ? hasOrder : KeepsEcs(ecs, before, mode));
-    }
-    return all;
-}
-
-// The terms as they stand in a row of the policy or of one of its periods.
-void SetTerms(Row row, const Terms& terms, bool ecs, const Pensions& pensions)
-{
-    row["PlanInternalNo"] = terms.plan;
-    row["Term"] = terms.term;
-    row["PremiumPayiTerm"] = terms.payingYears;
-    row["Mode"] = terms.mode;
-    if (row.Bit("ECS") != ecs) row["ECS"] = ecs;
-    row["SumAssured"] = terms.sumAssured;
-    row["AccidentAmount"] = terms.accidentAmount;
-    row["Annuity"] = pensions.On(terms);
-    row["Premium"] = terms.premium;
-    if (row.Amount("Premium2") != terms.premium2) row["Premium2"] = terms.premium2;
-}
-
-// A policy that stands as it was sold needs no periods.
-void KeepPeriods(RecordSet& set, Row policy, const Rows& stored, const std::vector<Part>& parts, const std::vector<bool>& ecs,
-                 const Pensions& pensions)
-{
-    const size_t count = parts.size() > 1 ? parts.size() : 0;
-    for (size_t i = 0; i < count; ++i) {
-        const Row row = i < stored.size() ? stored[i] : set.Add();
-        if (row.IsNew()) {
-            row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
-            row["PeriodNo"] = int(i) + 1;
-        }
-        row["FromDate"] = parts[i].from;
-        SetTerms(row, parts[i].terms, ecs[i], pensions);
-    }
-    for (size_t i = stored.size(); i > count; --i) set.Remove(stored[i - 1]);
-}
-
 // 5.
 void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)
 {

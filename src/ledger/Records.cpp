@@ -15,6 +15,8 @@ QString Statement(const QString& table, const QString& owner)
 }
 }
 
+QString KeyOf(const QString& table) { return Schema::Get().Find(table)->Keys()[0]->name; }
+
 Keys KeysOf(QSqlQuery rows)
 {
     Keys keys;

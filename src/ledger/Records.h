@@ -8,6 +8,7 @@
 namespace ledger {
 
 inline QVariantList List(const Keys& keys) { return {keys.begin(), keys.end()}; }
+QString KeyOf(const QString& table);    // its first key column
 // The numbers in the first column of a query.
 Keys KeysOf(QSqlQuery rows);
 inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }

@@ -1,0 +1,27 @@
+#include "ledger/Follow.h"
+
+namespace ledger {
+
+// Some older imports wrote a deposit in two rows, but it is one payment: its cheque comes back for both, and both are of one policy.
+void FollowDeposit(Database& db, Row deposit)
+{
+    if (deposit.IsNew() || deposit.IsRemoved()) return;
+    for (const QString column : {"BounceDate", "PaidWhenDue", "PolicyPropInternalNo"})
+        if (Touched(deposit, column))
+            db.Run("update PremiumDeposit set " + column + " = :now where PremiumDepositInternalNo = :deposit and PolicyPropInternalNo = :policy",
+                   {{"now", deposit.Value(column)},
+                    {"deposit", deposit.Value("PremiumDepositInternalNo")},
+                    {"policy", deposit.Before("PolicyPropInternalNo")}});
+
+    // The deposits entered until its cheque came back were for later premiums. On another policy it has never paid any.
+    const bool isMoved = Touched(deposit, "PolicyPropInternalNo"), isReturned = deposit.Has("BounceDate"),
+               wasReturned = !deposit.Before("BounceDate").isNull();
+    if (!isMoved && isReturned == wasReturned) return;
+    const QString latest = "(select max(later.PremiumDepositInternalNo) from PremiumDeposit as later where later.PolicyPropInternalNo = :policy "
+                           "and later.DepositType = 'P' and later.PremiumDepositInternalNo > :deposit)";
+    db.Run("update PremiumDeposit set ReturnedAfter = " + (isReturned && !isMoved ? latest : "null") +
+               " where PremiumDepositInternalNo = :deposit and PolicyPropInternalNo = :policy",
+           {{"deposit", deposit.Value("PremiumDepositInternalNo")}, {"policy", deposit.Value("PolicyPropInternalNo")}});
+}
+
+}

@@ -1,0 +1,111 @@
+#include "core/MemberAddresses.h"
+#include "ledger/Follow.h"
+#include "platform/system/CleanText.h"
+
+// Names, homes and telephone numbers of people that other records tell, too.
+namespace ledger {
+
+void MoveNamed(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now)
+{
+    for (const auto& [table, column] : {std::pair{"PolicyProposal", "TaxBenefitTo"},
+                                        {"OtherPolicy", "TaxBenefitTo"},
+                                        {"Proposal", "Nominee"},
+                                        {"Proposal", "Appointee"},
+                                        {"Proposal", "FatherName"}}) {
+        db.Run(QString("update %1 set %2 = :now where %2 = :before and (ProposerInternalNo = :member or HolderInternalNo in "
+                       "(select MemberInternalNo from Member where FamilyInternalNo = :family))")
+                   .arg(table, column),
+               {{"now", now}, {"before", before}, {"member", member}, {"family", family}});
+        db.Tell({QString("%1.%2").arg(table, column)});
+    }
+}
+
+void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore)
+{
+    db.Run(R"(update Family set Name = now.Name, PrintName = case when Family.PrintName = :printedBefore then now.PrintName else Family.PrintName end,
+            Salutation = case when Family.PrintName = :printedBefore then now.Salutation else Family.Salutation end,
+            ContactPerson = case when ContactPerson in (:before, :contactBefore) then :contact else ContactPerson end
+        from Member as now where now.MemberInternalNo = :member and now.FamilyInternalNo = Family.FamilyInternalNo and Family.Name = :before
+            and not exists (select 1 from Member as other where other.FamilyInternalNo = now.FamilyInternalNo
+                and other.MemberInternalNo <> :member and other.Name in (:before, now.Name)))",
+           {{"member", member},
+            {"before", before},
+            {"contactBefore", WithoutNumber(before.toString())},
+            {"contact", WithoutNumber(now.toString())},
+            {"printedBefore", printedBefore}});
+    db.Tell({"Family.Name", "Family.PrintName", "Family.Salutation", "Family.ContactPerson"});
+}
+
+void FollowMember(Database& db, Row member)
+{
+    const bool hasNewName = Touched(member, "Name");
+    if (member.IsNew() || member.IsRemoved() || !(hasNewName || Touched(member, "PrintName"))) return;
+    const bool hasFamily = member.In().ColumnIndex("FamilyInternalNo") >= 0;
+    const QVariant family =
+        hasFamily ? member.Before("FamilyInternalNo")
+                  : db.Value("select FamilyInternalNo from Member where MemberInternalNo = :member", {{"member", member.Value("MemberInternalNo")}});
+    if (hasNewName) MoveNamed(db, member.Value("MemberInternalNo"), family, member.Before("Name"), member.Value("Name"));
+    MoveFamilyName(db, member.Value("MemberInternalNo"), member.Before("Name"), member.Value("Name"),
+                   member.In().ColumnIndex("PrintName") >= 0 ? member.Before("PrintName") : QVariant());
+}
+
+void MoveAppointments(Database& db, const QVariantList& members, const QVariant& before, const QVariant& now)
+{
+    for (const QString phone : {"Phone1", "Phone2"}) {
+        const QString ofFamily = "(select home." + phone +
+                                 " from Family as f join Address as home on home.AddressInternalNo = f.AddressInternalNo "
+                                 "where f.FamilyInternalNo = ";
+        db.Run("update Appointment set " + phone + " = " + ofFamily + ":now) where MemberInternalNo in (:members) and coalesce(" + phone +
+                   ", '') = coalesce(" + ofFamily + ":before), '')",
+               {{"now", now}, {"members", members}, {"before", before}});
+        db.Tell({"Appointment." + phone});
+    }
+}
+
+void FollowFamily(Database& db, Row member)
+{
+    if (!member.IsNew() && !member.IsRemoved() && Touched(member, "FamilyInternalNo"))
+        MoveAppointments(db, {member.Value("MemberInternalNo")}, member.Before("FamilyInternalNo"), member.Value("FamilyInternalNo"));
+}
+
+// An appointment names the telephones of its client's home. Those that were typed for it stay.
+void FollowAddress(Database& db, Row address)
+{
+    if (address.IsNew() || address.IsRemoved()) return;
+    for (const QString phone : {"Phone1", "Phone2"}) {
+        if (!Touched(address, phone)) continue;
+        db.Run("update Appointment set " + phone + " = :now where coalesce(" + phone +
+                   ", '') = coalesce(:before, '') and MemberInternalNo in (select m.MemberInternalNo from Member as m" + JoinAddresses() +
+                   "where Home.AddressInternalNo = :address)",
+               {{"now", address.Value(phone)}, {"before", address.Before(phone)}, {"address", address.Value("AddressInternalNo")}});
+        db.Tell({"Appointment." + phone});
+    }
+}
+
+// A message that waits for somebody goes to the number that he has now, so that no stranger reads it. A number that was typed for it stays, and so
+// does his own while only that of his home changes. Without one the message is withdrawn, and its schedule may tell it again.
+void FollowNumber(Database& db, Row row)
+{
+    if (row.IsNew() || row.IsRemoved() || !Touched(row, "Cellular")) return;
+    const QString key = KeyOf(row.Table()), before = NormaliseMobileNo(row.Before("Cellular").toString()),
+                  now = NormaliseMobileNo(row.Text("Cellular"));
+    QSqlQuery found = db.Run(
+        "select q.SMSID, case when q.MemberInternalNo is not null then " + MobileOfMember() +
+            " end from SMSQueue as q join Member as m on m.MemberInternalNo = q.MemberInternalNo or (q.MemberInternalNo is null and "
+            "m.FamilyInternalNo = q.FamilyInternalNo)" +
+            JoinAddresses() + "where q.SentOn is null and q.MobileNo = :before and :key in (" +
+            (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") +
+            ")",
+        {{"key", row.Value(key)}, {"before", before}});
+    QVariantList waiting;
+    while (found.next())
+        if (NormaliseMobileNo(found.value(1).toString()) != before) waiting << found.value(0);
+    const Values of{{"waiting", waiting}, {"now", now}};
+    if (IsValidMobileNo(now))    // One that has maybe gone out follows, too: the user may send it again.
+        db.Run("update SMSQueue set MobileNo = :now where coalesce(SentID, 1) <> 0 and SMSID in (:waiting)", of);
+    else
+        db.Run("update SMSQueue set SentID = 0, Remark = 'It was withdrawn before its day' where SentID is null and SMSID in (:waiting)", of);
+    db.Tell({"SMSQueue"});
+}
+
+}
