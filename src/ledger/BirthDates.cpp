@@ -47,7 +47,7 @@ void FollowBirthDate(Database& db, Row member)
         if (policy.IsChanged() || std::ranges::any_of(own, &Row::IsChanged)) changed.insert(key);
     }
     const BilledEarnings earnings(db, changed);
-    for (const Row& policy : policies.Rows()) FollowTerms(db, policy);
+    for (const Row& policy : policies.Rows()) PutPeriodsRight(db, policy);
     Write(db, {&policies, &riders});
     spPostPremiumDue(db, changed);
     earnings.Follow();

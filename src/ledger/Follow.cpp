@@ -51,7 +51,7 @@ const struct Watch {
     void (*follow)(Database&, Row row);
 } watched[]{
     // clang-format off
-    {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         FollowTerms},
+    {"PolicyProposal",      "POL", "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         PutPeriodsRight},
     {"PolicyProposal",      "POL", "PolicyPropInternalNo",  PostLoans,         nullptr,         nullptr},
     {"PolicyProposalRider", "-",   "PolicyPropInternalNo",  spPostPremiumDue,  nullptr,         nullptr},
     {"PolicyProposalHolder", "-",  "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},

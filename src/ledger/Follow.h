@@ -13,7 +13,7 @@ void CheckConversion(Database& db, Row conversion, Row header);
 void CheckLoan(Database& db, Row document, Row header);    // a loan, or a deposit on one
 
 // What a written row changes at once elsewhere.
-void FollowTerms(Database& db, Row policy);
+void PutPeriodsRight(Database& db, Row policy);
 void FollowUnit(Database& db, Row unit);
 void FollowDeposit(Database& db, Row deposit);
 void FollowPaidPremium(Database& db, Row due);    // of another insurer

@@ -1,11 +1,31 @@
 #include "ledger/Follow.h"
 #include "ledger/Posting.h"
 
-// The periods of a policy: on which terms it was sold, and what conversions have made of them. TermsHeld reads them.
+// The periods of a converted policy tell on which terms it was sold, and what conversions have made of them. The ledger writes them here at each
+// posting, and TermsHeld reads them.
 namespace ledger {
+namespace {
+using Rows = std::vector<Row>;
 
-// A value that no period has is one that was put right on the policy.
-Pensions::Pensions(Row policy, const std::vector<Row>& periods)
+// What a policy pays as a pension on each of its terms, by its last posting. It grows and shrinks with the sum. One that begins on another day, since
+// the term has changed, is not known until somebody enters it in the policy.
+class Pensions {
+public:
+    Pensions(Row policy, const Rows& periods);
+    QVariant On(const Terms& terms) const;
+
+private:
+    struct Pension {
+        int term = 0;
+        Money sum;
+        std::optional<Money> annuity;
+        bool operator==(const Pension&) const = default;
+    };
+    std::vector<Pension> known;
+};
+
+// What the policy's own row tells stands in one of its periods as well. If it doesn't, somebody has just put it right on the row.
+Pensions::Pensions(Row policy, const Rows& periods)
 {
     const auto in = [](Row terms) {
         const bool isKnown = !terms.Value("Annuity").isNull();
@@ -33,7 +53,7 @@ QVariant Pensions::On(const Terms& terms) const
 // By the month, the mode says who pays. For longer instalments the user says so, and his mark holds until premiums fall due by the month. Who changes
 // from those to longer ones pays himself again, unless the user has marked these since: a policy is monthly, then quarterly, and a bank order was
 // entered for the quarters. Its last monthly premium is deleted and entered again, and the order is still there.
-std::vector<bool> PaidByEcs(Row policy, const std::vector<Row>& stored, const std::vector<Part>& parts)
+std::vector<bool> PaidByEcs(Row policy, const Rows& stored, const std::vector<Part>& parts)
 {
     bool ecs = stored.empty() ? policy.Bit("ECS") : stored.front().Bit("ECS"), hasOrder = false;
     const auto beginsLonger = [](const QString& before, const QString& mode) { return SaysWhoPays(before) && !SaysWhoPays(mode); };
@@ -61,28 +81,30 @@ void SetTerms(Row row, const Terms& terms, bool ecs, const Pensions& pensions)
     row["Premium"] = terms.premium;
     if (row.Amount("Premium2") != terms.premium2) row["Premium2"] = terms.premium2;
 }
+}
 
-// A policy that stands as it was sold needs no periods.
-void KeepPeriods(RecordSet& set, Row policy, const std::vector<Row>& stored, const std::vector<Part>& parts, const std::vector<bool>& ecs,
-                 const Pensions& pensions)
+void KeepPeriods(RecordSet& set, Row policy, const Rows& stored, const Schedule& made)
 {
-    const size_t count = parts.size() > 1 ? parts.size() : 0;
+    const std::vector<bool> ecs = PaidByEcs(policy, stored, made.parts);
+    const Pensions pensions(policy, stored);
+    const size_t count = made.parts.size() > 1 ? made.parts.size() : 0;    // A policy that stands as it was sold needs no periods.
     for (size_t i = 0; i < count; ++i) {
         const Row row = i < stored.size() ? stored[i] : set.Add();
         if (row.IsNew()) {
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             row["PeriodNo"] = int(i) + 1;
         }
-        row["FromDate"] = parts[i].from;
-        SetTerms(row, parts[i].terms, ecs[i], pensions);
+        row["FromDate"] = made.parts[i].from;
+        SetTerms(row, made.parts[i].terms, ecs[i], pensions);
     }
     for (size_t i = stored.size(); i > count; --i) set.Remove(stored[i - 1]);
+    SetTerms(policy, made.Now(), ecs[made.inForce], pensions);
 }
 
-// What is put right on a converted policy was wrong from its sale on, so it goes into the periods that had the same value. A mark for ECS holds for
-// all premiums for longer than a month, since by the month the mode tells who pays. A second premium is that of one mode, with which the policy was
-// sold or which a conversion has brought.
-void FollowTerms(Database& db, Row policy)
+// A value that is put right on the row of a converted policy was wrong from its sale on: the periods that had it get the right one, too. A mark for
+// ECS holds for all premiums for longer than a month, since by the month the mode tells who pays. A second premium is that of one mode, with which
+// the policy was sold or which a conversion has brought.
+void PutPeriodsRight(Database& db, Row policy)
 {
     if (policy.IsNew() || policy.IsRemoved()) return;
     const auto put = [&](const QString& table, const QString& column, const QString& where) {

@@ -24,7 +24,7 @@ namespace ledger {
 namespace {
 using Rows = std::vector<Row>;
 
-// Which of these tables know the policies. Most have no conversion, rider or units, and one question spares the others: a server may be far away.
+// Which tables have rows of these policies. Most have no conversion, rider or units, and one question spares the others: a server may be far away.
 QStringList TablesWith(Database& db, const Keys& policies)
 {
     static const QStringList tables{"PremiumDeposit", "Conversion", "ConversionHistory", "PolicyPeriod", "PolicyProposalRider", "PolicyProposalUnit"};
@@ -49,7 +49,8 @@ struct Book {
           dues(db, "PremiumDue", "PolicyPropInternalNo", keys)
     {
     }
-    // The keys where one of the tables knows the policies. A table that may get rows is read with those from which they follow.
+    // All keys if one of these tables has rows of the policies, else none: then nothing is read. Conversions make rows of the history, so that is
+    // read where there are conversions, even if it has no rows yet.
     Keys IfAny(const QStringList& tables, const Keys& keys) const
     {
         return std::ranges::any_of(tables, [&](const QString& table) { return known.contains(table); }) ? keys : Keys();
@@ -60,7 +61,8 @@ struct Book {
     Belongings policies, deposits, conversions, history, periods, dues;
 };
 
-// 1. The other periods follow from the first one and the conversions. The day of the second premium is the same for all.
+// 1. Only the first period is asked: the others are worked out anew from it and the conversions. The day from which a second premium holds stands on
+// the policy alone.
 Terms SoldTerms(Row policy, const Rows& periods) { return TermsOf(periods.empty() ? policy : periods.front(), policy.Date("Premium2DOC")); }
 
 template<class T> std::optional<T> Given(Row row, Name column, bool mayBeZero = false)
@@ -93,8 +95,8 @@ std::vector<Entry> Entries(const Rows& deposits, const Rows& conversions)
     return entries;
 }
 
-// 2b. The proposer dies in May, and nobody knows yet that his rider waives the premiums: what the widow pays for June is paid, and those from July on
-// are waived. Only when the rider is about to end do deposits pay what falls due after it.
+// 2b. The waiver comes after the deposits that were made before anybody knew of it: the proposer dies in May, his widow pays for June, and the
+// premiums from July on are waived. A deposit from the last half year of the rider, or a later one, is for what falls due after that has ended.
 void AddWaiver(std::vector<Entry>& entries, const Entry& waiver, const Rows& deposits)
 {
     const auto paidOn = [&](const Entry& entry) {
@@ -118,7 +120,8 @@ std::vector<Due> Stored(const Rows& rows)
     return dues;
 }
 
-// The date of the first unpaid premium that somebody has typed. None where the ledger itself has moved it behind premiums that are waived.
+// The policy's row tells its first unpaid premium. Somebody may have typed that day, and then the dues follow it. None where it is only what the
+// ledger has written there itself, behind premiums that are waived.
 QDate EnteredUnpaid(Row policy, const std::vector<Due>& stored, const std::vector<Entry>& entries)
 {
     QDate unpaid = policy.Date("LastUnPaidPremium");
@@ -167,7 +170,8 @@ Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, const Entered& e
     return MakeSchedule({.commencement = policy.Date("Date"), .opening = opening, .terms = sold, .entries = std::move(entries)}, tax);
 }
 
-// Commission is told by the date of its premium. It goes along when the day of that is cut by another short month, or by none any more.
+// A commission bill names a premium by its due date. The same premium may come to fall due up to three days earlier or later, as on the 28th in place
+// of the 31st, and its commission goes along.
 void KeepCommission(Database& db, int policy, QDate before, QDate now)
 {
     if (!before.isValid() || before == now || std::abs(before.daysTo(now)) > 3) return;
@@ -177,7 +181,7 @@ void KeepCommission(Database& db, int policy, QDate before, QDate now)
     db.Tell({"CommissionDetail.DueDate", "CommissionRecovery.DueDate"});
 }
 
-// Rows keep their numbers; an import may have begun higher than 1.
+// Dues that stay keep their numbers, which an import may have begun at more than 1.
 void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<Due>& dues)
 {
     int number = 0;
@@ -199,24 +203,22 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
     for (size_t i = stored.size(); i > dues.size(); --i) set.Remove(stored[i - 1]);
 }
 
-// 5.
+// 5. All that is written for one policy.
 void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)
 {
     const int key = policy.Int("PolicyPropInternalNo");
     KeepUnits(db, units, policy, units.Of(key), book.deposits.Of(key));
     if (!policy.Has("Date")) return;
     const Schedule made = ScheduleOf(book, policy, tax);
-    const std::vector<bool> ecs = PaidByEcs(policy, book.periods.Of(key), made.parts);
-    const Pensions pensions(policy, book.periods.Of(key));
     KeepDues(book.dues, key, book.dues.Of(key), made.dues);
-    KeepPeriods(book.periods, policy, book.periods.Of(key), made.parts, ecs, pensions);
     KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
-    SetTerms(policy, made.Now(), ecs[made.inForce], pensions);
+    KeepPeriods(book.periods, policy, book.periods.Of(key), made);
     policy["LastUnPaidPremium"] = made.firstUnpaid;
 }
 }
 
-// Where a sum would have left him nothing, he has kept his own. Then the lives have more than the policy, and the next sum is held against theirs.
+// If that would leave the principal nothing, he keeps what he had: then the lives have more than the policy, and its next change counts from what
+// they have.
 void FollowPrincipal(Database& db, int policy, Money before, Money now)
 {
     if (now == before) return;

@@ -28,7 +28,7 @@ Terms TermsOf(Row policy) { return TermsOf(policy, policy.Date("Premium2DOC")); 
 
 // A conversion that leaves the premium as it was has set no new one. One to a single premium for the rest may name the paying term of 1 that such
 // premiums have. The one that was sold goes on.
-static void FollowTermsBefore(std::vector<Part>& parts)
+static void CompleteParts(std::vector<Part>& parts)
 {
     for (size_t i = 1; i < parts.size(); ++i) {
         const QDate from = parts[i].from;
@@ -86,7 +86,7 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
     if (converted.isEmpty()) return held;
     const auto riders = ReadRiders(db, QVariantList(converted.keyBegin(), converted.keyEnd()));
     for (auto [policy, parts] : converted.asKeyValueRange()) {
-        FollowTermsBefore(parts);
+        CompleteParts(parts);
         held[policy].parts = std::move(parts);
         held[policy].riders = riders.value(policy);
     }
@@ -156,7 +156,7 @@ void TermsHeld::FitRiders(plans::TPolicyDetail& policy, QDate newPremium) const
     }
 }
 
-void TermsHeld::Put(plans::TPolicyDetail& policy, const Part& held) const
+void TermsHeld::PutOn(const Part& held, plans::TPolicyDetail& policy) const
 {
     const Terms& terms = held.terms;
     // A pension is bought for its sum. Once a part of that was taken in cash, price and annuity are those of the rest.
@@ -185,12 +185,12 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, const Part& held) const
 
 void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& statusToday) const
 {
-    if (HaveChanged()) Put(policy, InForce(day, statusToday));
+    if (HaveChanged()) PutOn(InForce(day, statusToday), policy);
 }
 
 void TermsHeld::PutOnDue(plans::TPolicyDetail& policy, QDate due) const
 {
-    if (HaveChanged()) Put(policy, due.isValid() ? PartOn(due) : parts.back());
+    if (HaveChanged()) PutOn(due.isValid() ? PartOn(due) : parts.back(), policy);
 }
 
 void SetSumsInForce(Database& db, const std::vector<Row>& policies)

@@ -26,8 +26,9 @@ public:
     void Put(plans::TPolicyDetail& policy, QDate day, const QString& statusToday) const;
     // On those on which a premium falls due, also where nobody pays it. Without a day these are the last ones.
     void PutOnDue(plans::TPolicyDetail& policy, QDate due) const;
-    // For a policy that has its terms already, but its riders as they are stored: as they were sold.
-    void FitRiders(plans::TPolicyDetail& policy) const { FitRiders(policy, {}); }
+    // For a policy that has its terms already, but its riders as they are stored: as they were sold. `newPremium` is the day since which a conversion
+    // asks for this premium, which holds nothing for riders that were paid up by then.
+    void FitRiders(plans::TPolicyDetail& policy, QDate newPremium = {}) const;
     // What fell due from the commencement on and before a day.
     std::vector<plans::Flow> Instalments(QDate commencement, QDate before) const;
     // Whether the single premium of a day among them is ever asked for. That of a conversion takes the place of the premiums that were still to come,
@@ -37,8 +38,7 @@ public:
 private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);
     const Part& PartOn(QDate day) const;
-    void Put(plans::TPolicyDetail& policy, const Part& held) const;
-    void FitRiders(plans::TPolicyDetail& policy, QDate newPremium) const;
+    void PutOn(const Part& held, plans::TPolicyDetail& policy) const;
 
     std::vector<Part> parts;
     std::vector<plans::TRider> riders;    // Of a converted policy, as they were sold.
