@@ -606,18 +606,20 @@ TEST_P(Figures, APensionOfWhichAPartWasTakenInCashIsPaidOn)
     }
 }
 
-// Two thirds of the price are left to buy the annuity and to come back, also where the record holds the annuity of the whole.
+// Two thirds of the price are left to buy the annuity and to come back, also where the record holds the annuity of the whole or the
+// policy was converted.
 TEST_P(Figures, WhatWasTakenOfAPensionInCashBuysNone)
 {
     sample::LoadTariffOfEveryPlan(*db);
     const int fund = plans::FindPlan(172)->GetDefaultFund();
     Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", 172}, {"FundInternalNo", fund}, {"Date", QDate(2024, 6, 15)}, {"NAV", 20}});
     for (const int plan : {147, 172, 812})
-        for (const int onRecord : {0, 12'000}) {
-            SCOPED_TRACE(testing::Message() << "plan " << plan << ", annuity " << onRecord);
+        for (const auto& [onRecord, isConverted] : {std::pair(0, false), {0, true}, {12'000, false}, {12'000, true}}) {
+            SCOPED_TRACE(testing::Message() << "plan " << plan << ", annuity " << onRecord << (isConverted ? ", converted" : ""));
             Values pension{{"Annuity", onRecord}, {"AnnuityMode", "Y"}, {"AnnuityOptionInternalNo", 149}};
             if (plan == 172) pension.insert(pension.end(), {{"Unit", 10'000}, {"FundInternalNo", fund}});
             const int policy = Add({.plan = plan, .doc = {2004, 6, 15}, .status = "M", .fup = {}, .more = pension});
+            if (isConverted) SellOn(*db, policy, {{"AccidentAmount", 1'000}}, {2010, 6, 15});
             const PolicyDetail whole = DetailOf(policy);
             const double price = whole.riskCover->ToDouble(), annuity = whole.annuity->ToDouble();
             AddClaim(policy, "MA", {2024, 6, 15}, int(price / 3));
@@ -628,9 +630,11 @@ TEST_P(Figures, WhatWasTakenOfAPensionInCashBuysNone)
             const auto shown = illustration::Illustrate(illustration::StoredPolicies(client, false), {});
             EXPECT_EQ(shown.Lines.at(0).Years.at(21).LicReturn, *rest.annuity) << "in a presentation with his earlier policies";
             if (!onRecord) {    // The tariff tells that this is what the insurer pays for the rest.
-                db->Run("update PolicyProposal set Annuity = :rest", {{"rest", QVariant::fromValue(*rest.annuity)}});
+                for (const QString table : {"PolicyProposal", "PolicyPeriod"})
+                    db->Run("update " + table + " set Annuity = :rest", {{"rest", QVariant::fromValue(*rest.annuity)}});
                 EXPECT_EQ(*DetailOf(policy).annuity, *rest.annuity) << "typed once it is paid";
             }
+            db->Run("delete from PolicyPeriod");
             db->Run("delete from Maturity");
             db->Run("delete from PolicyProposal");
         }
