@@ -979,7 +979,8 @@ TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
 
     const ClockAt later(Now().addSecs(7 * 60));
     for (int posting = 0; posting < 2; ++posting) PostSchedules(*db, screens, Upload::InBackground);
-    EXPECT_EQ(answers.said, QStringList("1 message(s) may have been sent. Please see the SMS History\nThe program ended before the gateway had answered"))
+    EXPECT_EQ(answers.said,
+              QStringList("1 message(s) may have been sent. Please see the SMS History\nThe program ended before the gateway had answered"))
         << "once";
 }
 

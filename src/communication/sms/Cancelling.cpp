@@ -79,8 +79,7 @@ bool Cancelling::End(const QVariantList& keys, const QString& condition)
 Gateway::Call Cancelling::Begin()
 {
     const AtGateway& next = waiting.back();
-    wasAskedBefore =
-        !db.Run("update SMSQueue set SentID = -1 where SMSID = :key and coalesce(SentID, 1) > 0", {{"key", next.key}}).numRowsAffected();
+    wasAskedBefore = !db.Run("update SMSQueue set SentID = -1 where SMSID = :key and coalesce(SentID, 1) > 0", {{"key", next.key}}).numRowsAffected();
     return gateway.CancelCall(next.messageID);
 }
 

@@ -335,8 +335,8 @@ Outcome WithoutAccount(Database& db, const std::vector<Row>& rows)
 
 bool AnotherDeskSends(Database& db)
 {
-    return !Gateway(NewGateway).IsSet() && db.Int("select count(*) from SMSQueue where ScheduleOn is not null and SentOn > :lately",
-                                                  {{"lately", Now().addMonths(-1)}}) > 0;
+    return !Gateway(NewGateway).IsSet() &&
+           db.Int("select count(*) from SMSQueue where ScheduleOn is not null and SentOn > :lately", {{"lately", Now().addMonths(-1)}}) > 0;
 }
 
 QStringList RegisteredTemplates(Database& db)

@@ -27,8 +27,8 @@ private:
     void FollowOtherPrograms();
 
     QTimer minute;
-    QDate day;           // for which the schedules were posted
-    QDate unaskedDay;    // for which those without confirmation were, while a dialog was open
+    QDate day;             // for which the schedules were posted
+    QDate unaskedDay;      // for which those without confirmation were, while a dialog was open
     int lastQueued = 0;    // the newest message of the queue at the last look
     bool isReminding = false;
     bool outdated = false;    // something was saved since the list in sight was read
