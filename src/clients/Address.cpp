@@ -1,5 +1,7 @@
 #include "clients/Address.h"
 #include "platform/entity/FillIn.h"
+#include "platform/system/Ask.h"
+#include "platform/system/CleanText.h"
 
 using namespace entity;
 
@@ -15,10 +17,18 @@ Field AddressFields(const QString& s)
                    {"State :", s + ".State", Recalls},
                    {"Phone 1 :", s + ".Phone1"},
                    {"Phone 2 :", s + ".Phone2"},
-                   {"Cellular :", s + ".Cellular"},
+                   MobileField(s + ".Cellular"),
                    {"Pager :", s + ".Pager"},
                    {"Fax :", s + ".Fax"},
                    {"e-mail :", s + ".Email"}}};
+}
+
+Field MobileField(const QString& column)
+{
+    return {"Cellular :", column, Then{[column](Row row, Screens&) {
+                const QString typed = row.Text(column.section('.', -1));
+                if (!typed.isEmpty() && !IsValidMobileNo(typed)) ask->Say(QString("%1 is no mobile number, so no SMS will reach it").arg(typed));
+            }}};
 }
 
 Field PostalFields(const QString& s)

@@ -197,6 +197,7 @@ void PostUnasked(Database& db)
     const QStringList failures = QueueUnasked(db);
     sms::UploadInBackground(db);
     Tell(failures);    // Nobody may be there to read it.
+    sms::NoteUnanswered(db).Tell({});
 }
 
 sms::Outcome PostSchedules(Database& db, Screens& screens, Upload upload)
@@ -215,7 +216,9 @@ sms::Outcome PostSchedules(Database& db, Screens& screens, Upload upload)
         db.Tell({"SMSSchedule"});
         if (upload == Upload::InBackground) sms::UploadInBackground(db);
     }
-    return upload == Upload::Now ? sms::UploadScheduledQueue(db) : sms::Outcome{};
+    if (upload == Upload::InBackground) return {};
+    sms::Outcome outcome = sms::UploadScheduledQueue(db);
+    return outcome += sms::NoteUnanswered(db);
 }
 
 void CheckSMSValidity(Database& db)

@@ -168,6 +168,7 @@ QString NoteKept(Database& db, const sms::Cancelled& result)
 
 void CheckPosted(Database& db, Upload upload, int schedule)
 {
+    if (upload == Upload::InBackground && sms::AnotherDeskSends(db)) return;    // The gateway gives nothing back to this one.
     const Values values{{"schedule", schedule}, {"now", Now()}, {"today", Today()}};
     QVariantList outdated, unfinished;
     QSqlQuery stopped = db.Run("select q.SMSID from SMSQueue q join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID" + withRun +

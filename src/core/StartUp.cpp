@@ -5,6 +5,7 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Settings.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include <QFile>
 
 std::function<void(const QString& archive)> restoreArchive;
@@ -14,9 +15,14 @@ void WarnOfLicences()
     QSqlQuery agency = Db().Run("select AgencyName, LicenceRenewalDate from Agency where MonthsBetween(:today, LicenceRenewalDate) <= 3 "
                                 "order by LicenceRenewalDate, AgencyName",
                                 {{"today", Today()}});
-    QStringList lines;
-    while (agency.next()) lines << agency.value(0).toString() + " on " + FormatDate(Normal(Type::Date, agency.value(1)).toDate());
-    if (!lines.isEmpty()) ask->Say("Licence of the following Agent(s)  is about to expire : \n" + lines.join('\n'), Ask::Warning);
+    QStringList over, ending, told;
+    while (agency.next()) {
+        const QDate day = Normal(Type::Date, agency.value(1)).toDate();
+        (day < Today() ? over : ending) << agency.value(0).toString() + " on " + FormatDate(day);
+    }
+    if (!over.isEmpty()) told << Tr("Licence of the following Agent(s) has expired : %1").arg('\n' + over.join('\n'));
+    if (!ending.isEmpty()) told << Tr("Licence of the following Agent(s)  is about to expire : %1").arg('\n' + ending.join('\n'));
+    if (!told.isEmpty()) ask->Say(told.join('\n'), Ask::Warning);
 }
 
 void BeginDay(const std::function<void(QDate)>& setStatus)

@@ -312,7 +312,7 @@ void HomeView::AddActions(QBoxLayout& all)
         connect(button, &QPushButton::clicked, this, [this, &action, button] {
             if (!action.offers) return Run(action);
             QMenu menu;
-            if (Try([&] { FillOffers(menu, action); })) menu.exec(button->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
+            if (Try([&] { FillOffers(menu, action); })) OpenMenu(menu, *button, QPoint(0, -menu.sizeHint().height()));
         });
         row.addWidget(button);
         buttons.emplace_back(&action, button);

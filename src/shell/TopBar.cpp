@@ -1,6 +1,7 @@
 #include "shell/TopBar.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QLabel>
@@ -133,7 +134,7 @@ void TopBar::DropFavorites()
     for (const QString& name : favoriteNames) menu.addAction(Tr(name))->setData(name);
     menu.addSeparator();
     menu.addAction(Tr("Favorite Screen") + "...");
-    const QAction* chosen = menu.exec(favorites->mapToGlobal(QPoint(0, favorites->height() + 7)));
+    const QAction* chosen = OpenMenu(menu, *favorites, QPoint(0, favorites->height() + 7));
     if (!chosen) return;
     const QString name = chosen->data().toString();
     Try([&] { name.isEmpty() ? screens.Show("FavoriteScreen") : screens.ShowFavorite(name); });

@@ -499,6 +499,38 @@ TEST_P(Schedules, TwoCompanionsWithdrawAMessageAndSendTheRightOneOnce)
     }
 }
 
+// The gateway refuses to give back what it has given back already.
+TEST_P(Schedules, AWithdrawalWhoseAnswerIsLostCostsNobodyHisMessage)
+{
+    KeepingGateway gateway;
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    PostSchedules(*db, screens);
+    db->Run("update Member set Name = 'Asha' where MemberInternalNo = 1");
+    gateway.losesNext = true;
+    for (int posting = 0; posting < 2; ++posting) PostSchedules(*db, screens);
+    QStringList arrived;
+    for (const auto& sms : gateway.Deliver(Now().addDays(5))) arrived << sms.text;
+    arrived.sort();
+    EXPECT_EQ(arrived, QStringList({"Hi Asha", "Hi M2", "Hi M3"}));
+}
+
+TEST_P(Schedules, ADeskWithoutAnAccountTellsOfNoFailureWhileAnotherOneSends)
+{
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    const auto post = [&](const QString& host, Upload upload) {
+        SetSetting("SMSHost24x7", host);
+        answers.said.clear();
+        PostSchedules(*db, screens, upload).Tell("Success", "Nothing");
+        return answers.said.join('\n').section('\n', 0, 0);
+    };
+    EXPECT_EQ(post("", Upload::InBackground), "3 message(s) could not be sent and wait in the SMS queue") << "nobody sends";
+    EXPECT_EQ(post(server.Host(), Upload::Now), "Success");
+    Put(*db, "Member", {{"MemberInternalNo", 4}, {"Name", "M4"}, {"ActualBirthDate", QDate(1980, 1, 4)}});
+    const ClockAt tomorrow(Now().addDays(1));
+    EXPECT_EQ(post("", Upload::InBackground), "Nothing");
+    EXPECT_EQ(post("", Upload::Now), "1 message(s) go out from the desk that has the SMS account");
+}
+
 TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwice)
 {
     Save({{"ConfirmBeforeScheduling", false}});
@@ -944,6 +976,12 @@ TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
     PostSchedules(*db, screens, Upload::InBackground);
     EXPECT_TRUE(QTest::qWaitFor([&] { return db->Int("select count(*) from SMSQueue where SentOn is not null") == 2; }));
     EXPECT_EQ(server.Delivered().size(), 3);
+
+    const ClockAt later(Now().addSecs(7 * 60));
+    for (int posting = 0; posting < 2; ++posting) PostSchedules(*db, screens, Upload::InBackground);
+    EXPECT_EQ(answers.said,
+              QStringList("1 message(s) may have been sent. Please see the SMS History\nThe program ended before the gateway had answered"))
+        << "once";
 }
 
 class ShippedSchedules : public sample::SampleTest {

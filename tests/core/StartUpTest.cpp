@@ -56,7 +56,8 @@ TEST_P(StartUp, WarnsOfLicencesThatExpireWithinThreeMonths)
     agency(13, "Usha Patil", {2020, 1, 31});
     agency(14, "Unknown", {});
     Start();
-    EXPECT_EQ(user.said, QStringList{"Licence of the following Agent(s)  is about to expire : \nUsha Patil on 31/01/2020\nAnil Rao on 28/02/2025"});
+    EXPECT_EQ(user.said, QStringList{"Licence of the following Agent(s) has expired : \nUsha Patil on 31/01/2020\n"
+                                     "Licence of the following Agent(s)  is about to expire : \nAnil Rao on 28/02/2025"});
 }
 
 TEST_P(StartUp, RestoresADamagedDatabaseWhenAsked)

@@ -1,4 +1,5 @@
 #include "communication/SmsDesk.h"
+#include "communication/sms/Queue.h"
 #include "companion/Schedule.h"
 #include "companion/ui/TfrmMain.h"
 #include "platform/forms/ScreenWindows.h"
@@ -113,6 +114,19 @@ TEST(Companion, EnterAloneAcknowledgesNoReminder)
     window.Start();
     EXPECT_TRUE(QTest::qWaitFor([&] { return Db().Int(waits) == 0; })) << "a click acknowledges it";
     EXPECT_EQ(user.open, "1 1");
+}
+
+// At a desk that has no account for SMS, an appointment is entered whose reminder goes today.
+TEST(Companion, SendsWhatAnotherDeskHasQueuedWithTheNextMinute)
+{
+    const SmsServer server;
+    CompanionDesk desk(false);
+    const ClockAt endOfAMinute(QDateTime(today, QTime(8, 30, 58)));
+    companion::TfrmMain window(AddCompanionScreens);
+    window.Start();
+    Database other({.file = DataFolder() + "/Trivenska.db"});
+    sms::QueueMessages(other, {{.text = "Meet Asha", .mobile = "9800000001", .appointment = 1, .scheduleOn = Now().addSecs(3600)}});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return server.Delivered() == QStringList("919800000001 Meet Asha"); }));
 }
 
 // Some are reminded of a premium twice, and both schedules may be called after it.

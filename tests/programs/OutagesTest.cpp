@@ -152,6 +152,21 @@ TEST_F(Outages, WhatIsSentAndWithdrawnByItselfGoesOnOnceTheServerIsBack)
     EXPECT_EQ(answers.said, QStringList());
 }
 
+TEST_F(Outages, AnSmsThatWasGivenBackUnnotedIsKnownToBeGoneTheNextTime)
+{
+    SmsServer gateway;
+    sms::QueueMessages(*desk, {{.text = "Hello", .name = "Asha", .mobile = "9800000001", .schedule = 1, .scheduleOn = Now().addDays(1)}});
+    EXPECT_EQ(sms::UploadScheduledQueue(*desk).sent, 1);
+    gateway.AnswerWith([&, isFirst = true](const QString& asked) mutable {
+        if (!std::exchange(isFirst, false)) return HttpServer::Answer{"Message not found"};
+        relay->down = true;
+        return SmsServer::Usual(asked);
+    });
+    EXPECT_NE(RefusalOf([&] { sms::CancelScheduled(*desk, {}); }), "");
+    relay->down = false;
+    EXPECT_EQ(sms::CancelScheduled(*desk, {}).deleted, 1);
+}
+
 TEST_F(Outages, AUserWhoMayHaveBeenAddedIsNotCalledRefused)
 {
     struct : Answers {

@@ -117,7 +117,7 @@ Entity Family()
                         {"Print Name :", "PrintName"},
                         {"Contact :", "ContactPerson"},
                         PostalFields("Address"),
-                        {"Cellular :", "Address.Cellular"},
+                        MobileField("Address.Cellular"),
                         {"Fax :", "Address.Fax"},
                         {"Phone :", "Address.Phone1"},
                         {"Phone :", "Address.Phone2"},

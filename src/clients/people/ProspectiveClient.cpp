@@ -91,7 +91,7 @@ Entity ProspectiveClient()
                         {"Birth Date :", "Member.BirthDate"},
                         {"Age :", "Member.Age"},
                         {"", ""},
-                        {"Cellular :", "Cellular"},
+                        MobileField("Cellular"),
                         {"e-mail :", "Email"},
                         {"Phone :", "Address.Phone1"},
                         {"Wedding Date :", "WeddingAnniversary"},

@@ -3,6 +3,7 @@
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Settings.h"
+#include "platform/system/Tr.h"
 
 using namespace entity;
 
@@ -20,7 +21,10 @@ void ShowSettings(Row row)
 
 void StoreSettings(Row row)
 {
-    if (row.Has("SMSMobile24x7")) row["SMSMobile24x7"] = NormaliseMobileNo(row.Text("SMSMobile24x7"));
+    // Each new appointment proposes this number for its reminder. One that is stored already stays.
+    const QString mobile = row.Text("SMSMobile24x7");
+    Refuse(!mobile.isEmpty() && !IsValidMobileNo(mobile) && mobile != Setting("SMSMobile24x7"), "Invalid mobile no", "SMSMobile24x7");
+    if (IsValidMobileNo(mobile)) row["SMSMobile24x7"] = NormaliseMobileNo(mobile);
     for (const QString& name : settings) SetSetting(name, row.Text(name));
 }
 
@@ -33,11 +37,20 @@ void TestConnection(Row row, Screens&)
            "Please enter the Email and the Password of the new gateway, or the User Name and the Password of the old one", "SMSUserName24x7");
     Refuse(newer.HasLogin() != newer.IsSet(), "Please enter the host of the gateway", "SMSHost24x7");
     Refuse(older.HasLogin() != older.IsSet(), "Please enter the host of the gateway", "SMSHost");
-    if (older.IsSet()) row["oldBalance"] = older.GetBalance(Promotional);
-    if (newer.IsSet()) {
+    QStringList failures;
+    const auto test = [&](const Gateway& gateway, const QString& failure, const std::function<void()>& work) {
+        try {
+            if (gateway.IsSet()) work();
+        } catch (const DatabaseError& error) {
+            failures << Tr(failure.arg(error.message));
+        }
+    };
+    test(newer, "The new gateway: %1", [&] {
         row["newBalance"] = newer.GetTotalBalance();
         if (const QString days = newer.GetValidityDays(); !days.isEmpty()) row["validity"] = days + " days left";
-    }
+    });
+    test(older, "The old gateway: %1", [&] { row["oldBalance"] = older.GetBalance(Promotional); });
+    Refuse(!failures.isEmpty(), failures.join('\n'));
     ask->Say("Connection Successful");
 }
 }

@@ -324,10 +324,19 @@ std::vector<Row> RowsToSchedule(RecordSet& set, const Rows& rows)
     return set.Rows();
 }
 
-Outcome WithoutAccount(const std::vector<Row>& rows)
+// Another desk takes up what is queued here, but if its day is over, that desk had its time.
+Outcome WithoutAccount(Database& db, const std::vector<Row>& rows)
 {
+    const auto isLate = [](const Row& row) { return LastMoment(row).date() < Today(); };
+    if (AnotherDeskSends(db) && std::ranges::none_of(rows, isLate)) return {.left = int(rows.size())};
     return {.failed = int(rows.size()), .problem = "Scheduled SMS need the account on the page New of the SMS setting"};
 }
+}
+
+bool AnotherDeskSends(Database& db)
+{
+    return !Gateway(NewGateway).IsSet() &&
+           db.Int("select count(*) from SMSQueue where ScheduleOn is not null and SentOn > :lately", {{"lately", Now().addMonths(-1)}}) > 0;
 }
 
 QStringList RegisteredTemplates(Database& db)
@@ -425,7 +434,8 @@ void Forget(Database& db, const Rows& rows)
 
 Outcome& Outcome::operator+=(const Outcome& more)
 {
-    sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, deleted += more.deleted, stopped += more.stopped;
+    sent += more.sent, failed += more.failed, unclear += more.unclear, skipped += more.skipped, deleted += more.deleted, left += more.left;
+    stopped += more.stopped;
     isCancelled |= more.isCancelled;
     if (!more.problem.isEmpty()) problem = more.problem;
     return *this;
@@ -452,7 +462,8 @@ void Outcome::Tell(const QString& success, const QString& nothing) const
     count(skipped, "%1 message(s) were left out because the mobile number is not valid");
     count(deleted, "%1 message(s) were not sent, since they were deleted meanwhile");
     count(int(stopped.size()), "%1 message(s) were not sent, since you cancelled");
-    if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : nothing);
+    const QString others = left ? Tr("%1 message(s) go out from the desk that has the SMS account").arg(left) : QString();
+    if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : left ? others : nothing);
     count(sent, "%1 message(s) went out");
     if (!problem.isEmpty()) lines << Tr(problem);
     ask->Say(lines.join('\n'), Ask::Warning);
@@ -475,7 +486,7 @@ Outcome UploadScheduledQueue(Database& db, const Rows& rows)
     const std::vector<Row> waiting = WantedRows(db, RowsToSchedule(set, rows));
     if (waiting.empty()) return {};
     const Gateway gateway(NewGateway);
-    return gateway.IsSet() ? SendRows(db, gateway, Promotional, waiting) : WithoutAccount(waiting);
+    return gateway.IsSet() ? SendRows(db, gateway, Promotional, waiting) : WithoutAccount(db, waiting);
 }
 
 static void SendInBackground(Database& db, std::vector<Row> waiting)
@@ -489,16 +500,16 @@ static void SendInBackground(Database& db, std::vector<Row> waiting)
     });
     if (waiting.empty()) return;
     const Gateway gateway(NewGateway);
-    if (!gateway.IsSet()) return WithoutAccount(waiting).Tell({});
+    if (!gateway.IsSet()) return WithoutAccount(db, waiting).Tell({});
     const auto sending = std::make_shared<Sending>(db, gateway, Promotional, waiting);
     inBackground.push_back(sending);
     GoOn(db, sending, [=] { return sending->Begin(); });
 }
 
-void UploadInBackground(Database& db)
+void UploadInBackground(Database& db, const Rows& rows)
 {
     RecordSet set(db, {});
-    std::vector<Row> waiting = RowsToSchedule(set, {}), late = TakeLateRows(db, waiting);
+    std::vector<Row> waiting = RowsToSchedule(set, rows), late = TakeLateRows(db, waiting);
     SendInBackground(db, waiting);    // Nobody may be there to answer the question.
     AskAboutLateRows(db, late);
     SendInBackground(db, late);
@@ -513,6 +524,19 @@ int LeftInBackground()
 }
 
 int SentLately() { return Minute() - 5; }
+
+// The claim has left a remark that ends where the reason would stand.
+Outcome NoteUnanswered(Database& db)
+{
+    const QString why = "The program ended before the gateway had answered";
+    int count = 0;
+    db.Transaction([&] {
+        count = db.Run("update SMSQueue set Remark = Remark || :why where SentOn is null and SentID between 1 and :before and Remark like :open",
+                       {{"why", why}, {"before", SentLately() - 1}, {"open", "It may have been sent on '%'. "}})
+                    .numRowsAffected();
+    });
+    return {.unclear = count, .problem = count ? why : QString()};
+}
 
 void OfferUnclearRows(Database& db, const Rows& rows)
 {

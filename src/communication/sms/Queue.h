@@ -5,7 +5,7 @@
 // The table SMSQueue, which several programs and desks may work at once. A row waits while SentOn and SentID are null. Before it is sent, it
 // is claimed: SentID gets the minute, and nobody else takes it. The claim is given up only when the message has certainly not gone out, so
 // no number gets it twice unless the user says so. A row that is not to go any more has the SentID 0, and its remark says why. If it has a
-// MessageID all the same, the gateway had it and gave it back.
+// MessageID all the same, the gateway had it and gave it back. While the gateway is asked for that, and nobody has noted its answer, SentID is -1.
 namespace sms {
 
 struct Message {
@@ -47,6 +47,7 @@ void Forget(Database& db, const Rows& rows);
 // What came of sending, in messages.
 struct Outcome {
     int sent = 0, failed = 0, unclear = 0, skipped = 0, deleted = 0;
+    int left = 0;                                    // to another desk, since this one has no account
     bool isCancelled = false;                        // The user pressed Cancel, maybe while the last ones were under way.
     QList<std::pair<QString, QString>> stopped{};    // Number and text of those whose turn had not come by then.
     QString problem{};                               // The last reason for a failure.
@@ -66,10 +67,14 @@ Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, con
 // Hands the waiting rows of schedules and appointments to the new gateway. Those whose day is over go only if the user says so.
 Outcome UploadScheduledQueue(Database& db, const Rows& rows = {});
 // The same while the user goes on working; afterwards he hears what could not be sent.
-void UploadInBackground(Database& db);
+void UploadInBackground(Database& db, const Rows& rows = {});
+// Whether scheduled messages are another desk's business: this one has no account for them, and somebody has handed some over in the last month.
+bool AnotherDeskSends(Database& db);
 int LeftInBackground();    // How many messages it still has to send.
 // A row with this SentID or a later one may just be on its way to the gateway.
 int SentLately();
+// The messages whose program ended while they were under way. The history tells why nobody knows what became of them. Each is counted here once.
+Outcome NoteUnanswered(Database& db);
 // Asks whether the rows that may have gone out more than five minutes ago are to be sent again, and frees them on Yes.
 void OfferUnclearRows(Database& db, const Rows& rows);
 

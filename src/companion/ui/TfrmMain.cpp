@@ -97,13 +97,25 @@ void TfrmMain::BeginDay()
 {
     const QDate before = std::exchange(day, Today());
     try {
+        lastQueued = LastQueued();
         db->Hear();    // The statuses of the policies follow the day.
         CheckSMSValidity(*db);
         PostSchedules(*db, screens, Upload::InBackground);
+        lastQueued = LastQueued();
     } catch (const DatabaseError&) {
         day = before;
         throw;
     }
+}
+
+int TfrmMain::LastQueued() const { return db->Int("select max(SMSID) from SMSQueue"); }
+
+// What a desk without an account has queued since the last look. What fails waits for the next posting.
+void TfrmMain::SendForOthers()
+{
+    const int before = std::exchange(lastQueued, LastQueued());
+    if (lastQueued > before && sms::Gateway(sms::NewGateway).IsSet())
+        sms::UploadInBackground(*db, {"Remark is null and SMSID > :before", {{"before", before}}});
 }
 
 bool TfrmMain::MayExit()
@@ -139,9 +151,11 @@ void TfrmMain::PollReminders()
     AwaitNextMinute();
     if (!db) return;
     QString refusal;
-    if (pages->Active() && day != Today())
+    if (pages->Active())
         refusal = Unasked([this] {
-            if (!QApplication::activeModalWidget()) {
+            if (day == Today()) {
+                SendForOthers();
+            } else if (!QApplication::activeModalWidget()) {
                 BeginDay();
                 FollowOtherPrograms();
             } else if (unaskedDay != Today()) {

@@ -5,7 +5,8 @@
 
 namespace companion {
 
-// The companion's main window. After the login and on each new day it posts the SMS schedules, and every minute it looks for due appointments.
+// The companion's main window. After the login and on each new day it posts the SMS schedules, and every minute it looks for due appointments and
+// for messages that other desks have queued.
 class TfrmMain : public TfrmBaseMain {
     Q_OBJECT
 public:
@@ -18,14 +19,17 @@ protected:
 
 private:
     void BeginDay();
+    int LastQueued() const;
+    void SendForOthers();
     void PollReminders();
     void AwaitNextMinute();
     QString Unasked(const std::function<void()>& work);
     void FollowOtherPrograms();
 
     QTimer minute;
-    QDate day;           // for which the schedules were posted
-    QDate unaskedDay;    // for which those without confirmation were, while a dialog was open
+    QDate day;             // for which the schedules were posted
+    QDate unaskedDay;      // for which those without confirmation were, while a dialog was open
+    int lastQueued = 0;    // the newest message of the queue at the last look
     bool isReminding = false;
     bool outdated = false;    // something was saved since the list in sight was read
 };

@@ -1,7 +1,7 @@
 #include "import/analysis/Salutations.h"
 #include "import/analysis/Likeness.h"
-#include "platform/data/NewDatabase.h"
-#include "platform/data/TableFile.h"
+#include "platform/data/Database.h"
+#include <QPointer>
 
 namespace importing {
 namespace {
@@ -9,17 +9,28 @@ struct Salutation {
     QString written, sex;
 };
 
-const std::vector<Salutation>& Salutations()
+struct Salutations {
+    std::vector<Salutation> all{};
+    QRegularExpression beforeName{};
+};
+
+// Those of the book that is open. They are read once, since an import compares names by the thousand.
+const Salutations& OfBook()
 {
-    static const std::vector<Salutation> all = [] {
-        const TableFile rules = CarriedRows("data/CheckImportData.tsv");
-        const auto text = [&](const QVariantList& row, const char* column) { return row[rules.IndexOf(column)].toString(); };
-        std::vector<Salutation> salutations;
-        for (const QVariantList& row : rules.rows)
-            if (text(row, "Type") == "S") salutations.push_back({text(row, "CheckFor"), text(row, "ReplaceWith")});
-        return salutations;
-    }();
-    return all;
+    static QPointer<const Database> book;
+    static Salutations list;
+    if (book == &Db()) return list;
+    list = {};
+    QStringList patterns;
+    for (QSqlQuery rule = Db().Run("select CheckFor, ReplaceWith from CheckImportData where Type = 'S' order by CheckImportDataInternalNo");
+         rule.next();) {
+        const QString written = rule.value(0).toString();
+        list.all.push_back({written, rule.value(1).toString()});
+        patterns << QRegularExpression::escape(written) + (written.endsWith('.') ? "" : "\\b");
+    }
+    list.beforeName.setPattern("^(\\(?(" + patterns.join('|') + ")[.)\\s]*)+(?=.*\\w{2})");
+    book = &Db();
+    return list;
 }
 
 // KUM. is short for KUMARI: its letters stand there in this order.
@@ -31,15 +42,7 @@ bool IsShortFor(const QString& shortForm, const QString& word)
 }
 }
 
-QString WithoutSalutations(QString name)
-{
-    static const QRegularExpression salutations = [] {
-        QStringList all;
-        for (const Salutation& one : Salutations()) all << QRegularExpression::escape(one.written) + (one.written.endsWith('.') ? "" : "\\b");
-        return QRegularExpression("^(\\(?(" + all.join('|') + ")[.)\\s]*)+(?=.*\\w{2})");
-    }();
-    return name.remove(salutations);
-}
+QString WithoutSalutations(QString name) { return name.remove(OfBook().beforeName); }
 
 QString ShortSalutation(const QString& written)
 {
@@ -47,10 +50,11 @@ QString ShortSalutation(const QString& written)
     const QString word = written.trimmed().toUpper().remove('.');
     for (const QString& text : {written.trimmed(), word})
         if (text.size() <= longest) return CapitaliseWords(text);
-    const auto listed = std::ranges::find(Salutations(), word, &Salutation::written);
+    const std::vector<Salutation>& all = OfBook().all;
+    const auto listed = std::ranges::find(all, word, &Salutation::written);
     QString best;
-    for (const Salutation& one : Salutations()) {
-        const bool isOfThisSex = listed == Salutations().end() || one.sex == listed->sex;
+    for (const Salutation& one : all) {
+        const bool isOfThisSex = listed == all.end() || one.sex == listed->sex;
         if (isOfThisSex && one.written.size() <= longest && one.written.size() > best.size() && IsShortFor(one.written, word)) best = one.written;
     }
     return CapitaliseWords(best);

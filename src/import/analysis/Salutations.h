@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-// What stands before names. The list is that of the import's rules: the rows of the type S in resources/data/CheckImportData.tsv.
+// What stands before names, by the import's rules in the book: the rows of CheckImportData with the type S.
 namespace importing {
 
 // "ANIL RAO" of "DR. (MR.) ANIL RAO". The name is in capitals.

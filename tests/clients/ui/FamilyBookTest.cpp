@@ -53,6 +53,24 @@ protected:
 };
 BOTH_ENGINES(FamilyBook);
 
+TEST_P(FamilyBook, WhoeverTypesAMobileNumberThatIsNoneIsTold)
+{
+    auto families = Open("Family");
+    InNextWindow([&] {
+        auto* box = TopWindow()->findChild<QLineEdit*>("Cellular");
+        for (const char* text : {"98220", "98220 12345", "wife 9822012345"}) {
+            box->setFocus();
+            box->selectAll();
+            EnterText(text);
+            EXPECT_EQ(box->text(), text) << "it is his book";
+        }
+        PressKey(Qt::Key_Escape);
+    });
+    PressButton(Qt::Key_A);
+    EXPECT_EQ(answers.said.value(0), "98220 is no mobile number, so no SMS will reach it");
+    EXPECT_EQ(answers.said.filter("no SMS").size(), 1);
+}
+
 TEST_P(FamilyBook, ByKeysAlone)
 {
     // The member's family is created on the way.

@@ -607,9 +607,20 @@ TEST_P(SmsQueue, TheConnectionTestNamesWhatIsMissing)
     EXPECT_EQ(test(), "");
     EXPECT_EQ(row.Text("newBalance") + ' ' + row.Text("validity") + ' ' + Setting("SMSMobile24x7"), "15000 12 days left 919822012345");
     server.Always({"INVALID username or password"});
-    EXPECT_EQ(test(), "Unable to Retrieve Balance ( INVALID username or password)");
+    EXPECT_EQ(test(), "The new gateway: Unable to Retrieve Balance ( INVALID username or password)");
     server.Always({""});
-    EXPECT_EQ(test(), "Unable to Retrieve Balance ( the gateway gave an empty answer)");
+    EXPECT_EQ(test(), "The new gateway: Unable to Retrieve Balance ( the gateway gave an empty answer)");
+    // A gateway that works is named by its balance alone.
+    server.AnswerWith(SmsServer::Usual);
+    for (const auto& [name, value] :
+         {std::pair{"SMSHost", HttpServer::DeadHost()}, {"SMSUserName", QString("agent")}, {"SMSPassword", Seal("green mango")}})
+        row[name] = value;
+    EXPECT_TRUE(test().startsWith("The old gateway: Unable to connect to internet"));
+    EXPECT_EQ(row.Text("newBalance"), "15000");
+    row["SMSMobile24x7"] = "98220";
+    EXPECT_EQ(test(), "Invalid mobile no");
+    row["SMSMobile24x7"] = "";
+    for (const char* name : {"SMSHost", "SMSUserName", "SMSPassword"}) row[name] = "";
     row["SMSHost24x7"] = "";
     EXPECT_EQ(test(), "Please enter the host of the gateway");
     row["SMSPassword24x7"] = "";

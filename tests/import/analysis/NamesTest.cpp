@@ -1,16 +1,19 @@
 #include "import/analysis/Names.h"
-#include <gtest/gtest.h>
+#include "support/TestDatabase.h"
 
 using namespace importing;
 
 // As files and agents write them in all parts of the country. The other names tell which words are surnames.
 TEST(Names, MayBeThoseOfOnePerson)
 {
+    TestDatabase db{Engine::BuiltIn};
+    Put(*db, "CheckImportData", {{"CheckImportDataInternalNo", 900}, {"Type", "S"}, {"CheckFor", "PANDIT"}});    // of this book alone
     const QStringList around{"RAMESH TUKARAM PATIL", "SUNITA RAMESH PATIL", "VIJAY SURESH PATIL", "SURESH ANIL RAO", "USHA VIJAY RAO", "VIJAY RAO",
                              "RAJESH KUMAR",         "MANJU DEVI",          "ANITA DEVI",         "SURESH K",        "RAMESH K",       "MEENA K"};
     const Names names(around);
     using enum NameLikeness;
     const std::tuple<const char*, const char*, NameLikeness> cases[] = {{"ANIL RAO", "Shri Anil Rao(2)", Same},
+                                                                        {"ANIL RAO", "PANDIT ANIL RAO", Same},
                                                                         {"RAMESHBHAI PATEL", "RAMESH PATEL", Same},
                                                                         {"GEETA MISHRA", "GITA MISRA", Same},
                                                                         {"LAXMI CHOUDHARY", "LAKSHMI CHAUDHARI", Same},
@@ -46,6 +49,7 @@ TEST(Names, MayBeThoseOfOnePerson)
 
 TEST(Names, MayTellAManOrAWoman)
 {
+    const TestDatabase db{Engine::BuiltIn};
     const Names names({"SUNITA RAMESH PATIL", "RAMESH PATIL", "PATEL R"});
     for (const auto& [name, sex] : {std::pair{"MANUBHAI PATEL", "M"},
                                     {"MANUBEN PATEL", "F"},

@@ -3,6 +3,7 @@
 #include "platform/forms/dialogs/FormPages.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/NameLists.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Signals.h"
@@ -36,7 +37,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     connect(go, &QPushButton::clicked, this, [this] {
         QMenu menu;
         FillGoMenu(menu);
-        menu.exec(go->mapToGlobal(QPoint(0, -menu.sizeHint().height())));
+        OpenMenu(menu, *go, QPoint(0, -menu.sizeHint().height()));
     });
 
     setAttribute(Qt::WA_ShowWithoutActivating, entity.comesByItself);
@@ -60,6 +61,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
 
     connect(module.get(), &EntityModule::Waved, this, [this] {
         const int before = sizeHint().height();
+        pages->Tell({});
         pages->Follow();
         if (!isVisible()) return;
         isUsed = true;
@@ -162,9 +164,10 @@ void EntityDialog::FormSave()
     save->setEnabled(true);
     if (!saved && focusWidget() == cancel) save->setFocus();    // it lost the focus while it was off
     if (!saved) return;
-    // The form is empty again and would not tell. What was handed over to another dialog isn't stored yet.
-    if (module->entity.HasRecord() ? !module->IsNew() : !closeOnSave && !module->entity.saved)
-        TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(NameOfRecord()));
+    // What was handed over to another dialog isn't stored yet.
+    const bool isStored = module->entity.HasRecord() ? !module->IsNew() : !closeOnSave && !module->entity.saved;
+    const QString name = NameOfRecord();
+    if (isStored) TSignalClient().Send(Signal::DisplayHint, Tr("Saved: %1").arg(name));
     if (module->entity.saved)
         Try([this] {
             ShowAnew();    // it stands behind the message
@@ -173,7 +176,9 @@ void EntityDialog::FormSave()
     bool leaves = closeOnSave;
     if (!leaves && module->entity.leadsOn) Try([&] { leaves = module->entity.leadsOn(module->Set().Current(), screens); });
     if (leaves) return accept();
-    if (isVisible()) Try([this] { FormRefresh(); });
+    if (!isVisible() || !Try([this] { FormRefresh(); })) return;
+    // Whoever has changed a record finds another one in its place.
+    if (isStored && module->entity.HasRecord()) pages->Tell(Tr("Saved: %1. The next one can be entered here.").arg(name));
 }
 
 bool EntityDialog::HasUnsaved() const { return pages->IsTyped() || module->Changed(); }

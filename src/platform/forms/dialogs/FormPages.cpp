@@ -55,7 +55,7 @@ void Enter(QWidget* stop, Qt::FocusReason reason = Qt::TabFocusReason)
 }
 
 FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* parent)
-    : QWidget(parent), module(place.module), tabs(new QTabBar), stack(new QStackedWidget)
+    : QWidget(parent), module(place.module), tabs(new QTabBar), note(new TitleLabel(this)), stack(new QStackedWidget)
 {
     tabs->setDrawBase(false);
     tabs->setExpanding(false);
@@ -72,6 +72,8 @@ FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* par
         connect(form, &Form::Blamed, this, &FormPages::GoTo);
     }
     connect(tabs, &QTabBar::currentChanged, this, &FormPages::Turn);
+    note->setFont(look::Font(12, true));
+    note->hide();
 
     auto* strip = new QWidget;
     look::SetGround(strip, look::canvas);
@@ -187,6 +189,20 @@ Editor* FormPages::Find(const QString& column)
 void FormPages::BeginAt(const QString& column)
 {
     if (Editor* editor = Find(column)) Enter(editor);
+}
+
+void FormPages::Tell(const QString& text)
+{
+    note->setText(text);
+    note->setVisible(!text.isEmpty());
+    const std::vector<QWidget*> stops = Page()->Stops();
+    if (text.isEmpty() || stops.empty()) return;
+    constexpr int side = 24;
+    const QPoint first = stops[0]->mapTo(Page(), QPoint());
+    const int wide = std::min(note->sizeHint().width(), Page()->width() - 2 * side);
+    note->setParent(Page());
+    note->setGeometry(std::min(first.x(), Page()->width() - side - wide), 0, wide, first.y());
+    note->show();
 }
 
 void FormPages::GoTo(const QString& column)

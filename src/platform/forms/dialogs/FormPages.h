@@ -1,6 +1,7 @@
 #pragma once
 #include "platform/forms/dialogs/Form.h"
 class QStackedWidget;
+class TitleLabel;
 class QTabBar;
 
 // All pages of a module's fields behind their tabs, in a dialog or in the panel of a report's settings. Made for the keyboard: Enter
@@ -19,6 +20,7 @@ public:
     void Begin();    // at the first field
     void BeginAt(const QString& column);
     void GoTo(const QString& column);    // which was refused
+    void Tell(const QString& text);      // in the margin above the first field; an empty text takes the last one away
     // What the keyboard reaches after the last page.
     void SetButtons(const std::vector<QWidget*>& after) { buttons = after; }
     void MoveOn(bool next);    // Tab
@@ -36,5 +38,6 @@ private:
     std::vector<Form*> forms;
     std::vector<QWidget*> buttons;
     QTabBar* tabs;
+    TitleLabel* note;
     QStackedWidget* stack;
 };

@@ -4,6 +4,7 @@
 #include "platform/system/Tr.h"
 #include <QAction>
 #include <QButtonGroup>
+#include <QMenu>
 #include <QPushButton>
 #include <QScreen>
 #include <QTextDocument>
@@ -229,6 +230,16 @@ TabPages::TabPages(QWidget* parent) : QTabWidget(parent)
 }
 
 void TabPages::tabInserted(int index) { look::SetGround(widget(index), look::paper); }
+
+// Nobody tells the button that the mouse has gone while the menu was open, so it would go on looking as if it was under it.
+QAction* OpenMenu(QMenu& menu, QPushButton& button, const QPoint& at)
+{
+    QObject::connect(&menu, &QMenu::aboutToHide, &button, [&button] {
+        button.setAttribute(Qt::WA_UnderMouse, button.rect().contains(button.mapFromGlobal(QCursor::pos())));
+        button.update();
+    });
+    return menu.exec(button.mapToGlobal(at));
+}
 
 QRect PlaceBelow(const QWidget& field, const QSize& size)
 {

@@ -5,7 +5,9 @@
 #include <QTabWidget>
 #include <QValidator>
 #include <QWidget>
+class QAction;
 class QButtonGroup;
+class QMenu;
 class QPushButton;
 
 // One of a few: joined buttons, the chosen one on marigold.
@@ -132,6 +134,9 @@ protected:
 
 // Divides the parts of a window.
 QWidget* Hairline(Qt::Orientation runs = Qt::Horizontal);
+
+// Opens a menu at its button, from this point of it on, and gives the entry that was chosen.
+QAction* OpenMenu(QMenu& menu, QPushButton& button, const QPoint& at);
 
 // Where a list or calendar of this size opens: below its field, or above where the screen ends.
 QRect PlaceBelow(const QWidget& field, const QSize& size);

@@ -76,7 +76,8 @@ QWidget* Preview::MakeHead(const QString& title)
     on = {add("Next page", "right", [this] { view->GoTo(view->Current() + 1); }),
           add("Last page", "last", [this] { view->GoTo(view->Count() - 1); })};
     goTo = add("Goto Page", "goto", [this] { GoToPage(); });
-    ShowTexts({back[0], back[1], on[0], on[1], goTo}, 0);
+    toPdf = add("Export to PDF", "pdf", [this] { ExportToPDF(); });
+    ShowTexts({back[0], back[1], on[0], on[1], goTo, toPdf}, 0);
     row->addStretch();
 
     auto* zoom = new Segments({Tr("Whole Page"), Tr("Actual Size"), Tr("Page Width")});
@@ -95,7 +96,7 @@ void Preview::resizeEvent(QResizeEvent* event)
 {
     TfrmBase::resizeEvent(event);
     settings->Spread();    // They keep their width by themselves.
-    ShowTexts({back[0], back[1], on[0], on[1], goTo}, window()->width());
+    ShowTexts({back[0], back[1], on[0], on[1], goTo, toPdf}, window()->width());
 }
 
 void Preview::ShowSettings(bool shown)

@@ -42,7 +42,7 @@ private:
     Screens& screens;
     PageView* view;
     ReportSettings* settings;
-    QPushButton *customize, *goTo;
+    QPushButton *customize, *goTo, *toPdf;
     std::vector<QPushButton*> back, on;    // off on the first and on the last page
     std::shared_ptr<const print::Report> report;
     print::Look changes;

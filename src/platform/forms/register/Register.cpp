@@ -160,8 +160,7 @@ void Register::AddOwnButtons(QHBoxLayout& row)
             QMenu menu;
             for (const Button* report : reports) menu.addAction(Tr(report->caption))->setEnabled(CanPress(*report));
             menu.setActiveAction(menu.actions()[0]);
-            if (QAction* chosen = menu.exec(opener->mapToGlobal(opener->rect().bottomLeft())))
-                Press(*reports[size_t(menu.actions().indexOf(chosen))]);
+            if (QAction* chosen = OpenMenu(menu, *opener, opener->rect().bottomLeft())) Press(*reports[size_t(menu.actions().indexOf(chosen))]);
         });
 }
 

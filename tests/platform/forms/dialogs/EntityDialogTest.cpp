@@ -64,9 +64,19 @@ TEST_F(EntityDialogKeys, EnterMovesOnAndSaves)
     EXPECT_EQ(std::exchange(answers.said, {}), QStringList("The disk is full"));
     PressKey(Qt::Key_Return);    // and again
     EXPECT_EQ(db->Value("select Caption2 from Caption where ShortCaption = 'New year'"), "D'Souza & Co, St. Anne's: We're Open, I'll Come");
-    // Ready for the next one.
+    // Ready for the next one, and says so until something stands there.
     EXPECT_EQ(Focused(), "ShortCaption");
     EXPECT_EQ(Text(*dialog, "Caption1"), "");
+    const auto tells = [&] {
+        return std::ranges::any_of(dialog->findChildren<QLabel*>(), [](const QLabel* label) {
+            return label->isVisible() && label->text() == "Saved: New year. The next one can be entered here.";
+        });
+    };
+    EXPECT_TRUE(tells());
+    KeepPicture(*dialog, "Caption-saved");
+    EnterText("Onam");
+    EXPECT_FALSE(tells());
+    dialog->FormRefresh();
 
     // The name of a stored caption opens it, with its texts as they are.
     db->Run("insert into Caption (CaptionInternalNo, ShortCaption, Caption1) values (900, 'Door', 'wing b')");

@@ -8,6 +8,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMenu>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -15,6 +16,7 @@
 #include <QTabBar>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QTimer>
 #include <QTreeView>
 #include <gtest/gtest.h>
 
@@ -206,6 +208,24 @@ TEST_F(Look, TheSpaceBarTicksALineOnceHoweverLongItIsHeld)
         QApplication::sendEvent(&list, &blank);
         EXPECT_EQ(line->checkState(), Qt::Checked);
     }
+}
+
+TEST_F(Look, AButtonWhoseMenuTheMouseHasLeftIsNotLitAnyMore)
+{
+    QPushButton button("SMS");
+    button.move(200, 200);
+    button.show();
+    QCursor::setPos(0, 0);
+    QApplication::processEvents();
+    button.setAttribute(Qt::WA_UnderMouse);
+    QMenu menu;
+    QAction* entry = menu.addAction("Premium Due", [&] { EXPECT_FALSE(button.underMouse()) << "while the entry is at work"; });
+    QTimer::singleShot(0, &menu, [&] {
+        menu.setActiveAction(entry);
+        QTest::keyClick(&menu, Qt::Key_Return);
+    });
+    EXPECT_EQ(OpenMenu(menu, button, {0, 50}), entry);
+    EXPECT_FALSE(button.underMouse());
 }
 
 TEST_F(Look, NumbersMayBeTypedOnAnIndianKeyboard)

@@ -17,6 +17,7 @@
 #include "support/TestDatabase.h"
 #include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QFileDialog>
 #include <QFileInfo>
 #include <QLineEdit>
 #include <QMenu>
@@ -243,6 +244,13 @@ TEST_F(PreviewTest, WhoExportsBeforeOkGetsTheReportAsItIsChosen)
     InNextWindow([] { PressKey(Qt::Key_Escape); });
     preview.ExportTo();
     EXPECT_TRUE(Shows("60"));
+    bool isAsked = false;
+    InNextWindow([&] {
+        isAsked = qobject_cast<QFileDialog*>(TopWindow());
+        PressKey(Qt::Key_Escape);
+    });
+    Press("Export to PDF");
+    EXPECT_TRUE(isAsked);
 }
 
 TEST_F(PreviewTest, AReportWithoutRowsIsNeitherPrintedNorExported)
