@@ -53,15 +53,15 @@ QVariant Pensions::On(const Terms& terms) const
 // By the month, the mode says who pays. For longer instalments the user says so, and his mark holds until premiums fall due by the month. Who changes
 // from those to longer ones pays himself again, unless the user has marked these since: a policy is monthly, then quarterly, and a bank order was
 // entered for the quarters. Its last monthly premium is deleted and entered again, and the order is still there.
-std::vector<bool> PaidByEcs(Row policy, const Rows& stored, const std::vector<Part>& parts)
+std::vector<bool> PaidByEcs(Row policy, const Rows& stored, const std::vector<Period>& periods)
 {
     bool ecs = stored.empty() ? policy.Bit("ECS") : stored.front().Bit("ECS"), hasOrder = false;
     const auto beginsLonger = [](const QString& before, const QString& mode) { return SaysWhoPays(before) && !SaysWhoPays(mode); };
     for (size_t i = 1; i < stored.size(); ++i)
         if (beginsLonger(stored[i - 1].Text("Mode"), stored[i].Text("Mode"))) hasOrder = stored[i].Bit("ECS");
     std::vector<bool> all{ecs};
-    for (size_t i = 1; i < parts.size(); ++i) {
-        const QString &before = parts[i - 1].terms.mode, &mode = parts[i].terms.mode;
+    for (size_t i = 1; i < periods.size(); ++i) {
+        const QString &before = periods[i - 1].terms.mode, &mode = periods[i].terms.mode;
         all.push_back(ecs = beginsLonger(before, mode) ? hasOrder : KeepsEcs(ecs, before, mode));
     }
     return all;
@@ -85,17 +85,17 @@ void SetTerms(Row row, const Terms& terms, bool ecs, const Pensions& pensions)
 
 void KeepPeriods(RecordSet& set, Row policy, const Rows& stored, const Schedule& made)
 {
-    const std::vector<bool> ecs = PaidByEcs(policy, stored, made.parts);
+    const std::vector<bool> ecs = PaidByEcs(policy, stored, made.periods);
     const Pensions pensions(policy, stored);
-    const size_t count = made.parts.size() > 1 ? made.parts.size() : 0;    // A policy that stands as it was sold needs no periods.
+    const size_t count = made.periods.size() > 1 ? made.periods.size() : 0;    // A policy that stands as it was sold needs no periods.
     for (size_t i = 0; i < count; ++i) {
         const Row row = i < stored.size() ? stored[i] : set.Add();
         if (row.IsNew()) {
             row["PolicyPropInternalNo"] = policy.Value("PolicyPropInternalNo");
             row["PeriodNo"] = int(i) + 1;
         }
-        row["FromDate"] = made.parts[i].from;
-        SetTerms(row, made.parts[i].terms, ecs[i], pensions);
+        row["FromDate"] = made.periods[i].from;
+        SetTerms(row, made.periods[i].terms, ecs[i], pensions);
     }
     for (size_t i = stored.size(); i > count; --i) set.Remove(stored[i - 1]);
     SetTerms(policy, made.Now(), ecs[made.inForce], pensions);

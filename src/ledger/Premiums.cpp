@@ -38,8 +38,8 @@ QStringList TablesWith(Database& db, const Keys& policies)
 }
 
 // A number of policies with all that their premiums depend on and all that follows from them.
-struct Book {
-    Book(Database& db, const Keys& keys)
+struct PolicyRecords {
+    PolicyRecords(Database& db, const Keys& keys)
         : known(TablesWith(db, keys)), waivers(known.contains("PolicyProposalRider") ? ReadWaivers(db, keys) : std::map<int, Entry>()),
           policies(db, "PolicyProposal", "PolicyPropInternalNo", keys),
           deposits(db, "PremiumDeposit", "PolicyPropInternalNo", IfAny({"PremiumDeposit"}, keys)),
@@ -153,18 +153,18 @@ struct Entered {
 };
 
 // Steps 1 to 4.
-Schedule ScheduleOf(Book& book, Row policy, const TaxRate& tax, const Entered& entered = {})
+Schedule ScheduleOf(PolicyRecords& records, Row policy, const TaxRate& tax, const Entered& entered = {})
 {
     const int key = policy.Int("PolicyPropInternalNo");
-    const Rows& deposits = book.deposits.Of(key);
-    const Terms sold = SoldTerms(policy, book.periods.Of(key));
-    std::vector<Entry> entries = Entries(deposits, book.conversions.Of(key));
+    const Rows& deposits = records.deposits.Of(key);
+    const Terms sold = SoldTerms(policy, records.periods.Of(key));
+    std::vector<Entry> entries = Entries(deposits, records.conversions.Of(key));
     if (const Entry* deposit = entered.deposit) {
         std::erase_if(entries, [&](const Entry& entry) { return entry.key == deposit->key && entry.detail == deposit->detail; });
         entries.insert(std::ranges::find_if(entries, [&](const Entry& entry) { return entry.key > deposit->key; }), *deposit);
     }
-    if (const auto waiver = book.waivers.find(key); waiver != book.waivers.end()) AddWaiver(entries, waiver->second, deposits);
-    const QDate opening = Opening(policy, book.dues.Of(key), deposits, entries, sold.mode);
+    if (const auto waiver = records.waivers.find(key); waiver != records.waivers.end()) AddWaiver(entries, waiver->second, deposits);
+    const QDate opening = Opening(policy, records.dues.Of(key), deposits, entries, sold.mode);
     const auto isLater = [&](const Entry& entry) { return entry.key >= entered.before; };    // A returned cheque has no entry.
     if (entered.before) entries.erase(std::ranges::find_if(entries, isLater), entries.end());
     return MakeSchedule({.commencement = policy.Date("Date"), .opening = opening, .terms = sold, .entries = std::move(entries)}, tax);
@@ -204,15 +204,15 @@ void KeepDues(RecordSet& set, int policy, const Rows& stored, const std::vector<
 }
 
 // 5. All that is written for one policy.
-void Post(Database& db, Book& book, Belongings& units, Row policy, const TaxRate& tax)
+void Post(Database& db, PolicyRecords& records, Belongings& units, Row policy, const TaxRate& tax)
 {
     const int key = policy.Int("PolicyPropInternalNo");
-    KeepUnits(db, units, policy, units.Of(key), book.deposits.Of(key));
+    KeepUnits(db, units, policy, units.Of(key), records.deposits.Of(key));
     if (!policy.Has("Date")) return;
-    const Schedule made = ScheduleOf(book, policy, tax);
-    KeepDues(book.dues, key, book.dues.Of(key), made.dues);
-    KeepHistory(book.history, policy, book.history.Of(key), book.conversions.Of(key), made);
-    KeepPeriods(book.periods, policy, book.periods.Of(key), made);
+    const Schedule made = ScheduleOf(records, policy, tax);
+    KeepDues(records.dues, key, records.dues.Of(key), made.dues);
+    KeepHistory(records.history, policy, records.history.Of(key), records.conversions.Of(key), made);
+    KeepPeriods(records.periods, policy, records.periods.Of(key), made);
     policy["LastUnPaidPremium"] = made.firstUnpaid;
 }
 }
@@ -244,17 +244,17 @@ void spPostPremiumDue(Database& db, const Keys& policies)
     Keys prolonged;    // or shortened, and the interest on their loans with them
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 200)) {
-            Book book(db, some);
-            Belongings units(db, "PolicyProposalUnit", "PolicyPropInternalNo", book.IfAny({"PolicyProposalUnit", "PremiumDeposit"}, some));
-            for (int i = 0; i < book.policies.Count(); ++i) {
-                const Row policy = book.policies.At(i);
-                Post(db, book, units, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });
+            PolicyRecords records(db, some);
+            Belongings units(db, "PolicyProposalUnit", "PolicyPropInternalNo", records.IfAny({"PolicyProposalUnit", "PremiumDeposit"}, some));
+            for (int i = 0; i < records.policies.Count(); ++i) {
+                const Row policy = records.policies.At(i);
+                Post(db, records, units, policy, [&](const Terms& terms, QDate due) { return rate(terms, policy.Date("Date"), due); });
             }
-            for (const Row& policy : book.policies.Rows())
+            for (const Row& policy : records.policies.Rows())
                 if (policy.Changed("Term")) prolonged.insert(policy.Int("PolicyPropInternalNo"));
-            for (const Row& policy : book.policies.Rows())
+            for (const Row& policy : records.policies.Rows())
                 FollowPrincipal(db, policy.Int("PolicyPropInternalNo"), policy.Before("SumAssured").value<Money>(), policy.Amount("SumAssured"));
-            Write(db, {&book.history, &book.periods, &book.dues, &units, &book.policies});
+            Write(db, {&records.history, &records.periods, &records.dues, &units, &records.policies});
         }
         PostLoans(db, prolonged);
         SetStatus(db, policies);
@@ -272,18 +272,18 @@ static Money Untaxed(const Terms&, QDate) { return {}; }
 
 Keys DepositsAtOtherPrices(Database& db, int policy, Entry deposit, int instalments)
 {
-    Book book(db, {policy});
+    PolicyRecords records(db, {policy});
     std::map<int, Money> receipts;
-    for (const Row& later : book.deposits.Of(policy)) {
+    for (const Row& later : records.deposits.Of(policy)) {
         const bool isPriced = later.Text("DepositType") == "P" && !later.Has("BounceDate") && !later.Bit("PaidWhenDue") && later.Has("PremiumAmount");
         if (isPriced && later.Int("PremiumDepositInternalNo") > deposit.key)
             receipts[later.Int("PremiumDepositInternalNo")] += later.Amount("PremiumAmount");
     }
-    if (receipts.empty() || !book.policies.Count() || !book.policies.At(0).Has("Date")) return {};
+    if (receipts.empty() || !records.policies.Count() || !records.policies.At(0).Has("Date")) return {};
     const auto costs = [&] {
         std::map<int, Money> sums;
         for (const auto& [key, amount] : receipts) sums[key] = {};
-        for (const Due& due : ScheduleOf(book, book.policies.At(0), Untaxed, {.deposit = &deposit}).dues)
+        for (const Due& due : ScheduleOf(records, records.policies.At(0), Untaxed, {.deposit = &deposit}).dues)
             if (const auto sum = sums.find(due.deposit); sum != sums.end()) sum->second += due.amount;
         return sums;
     };
@@ -303,9 +303,9 @@ Keys DepositsAtOtherPrices(Database& db, int policy, Entry deposit, int instalme
 std::vector<plans::Flow> UnpaidBefore(Database& db, int policy, int document)
 {
     std::vector<plans::Flow> unpaid;
-    Book book(db, {policy});
-    for (const Row& row : book.policies.Rows())
-        for (const Due& due : ScheduleOf(book, row, Untaxed, {.before = document}).dues)
+    PolicyRecords records(db, {policy});
+    for (const Row& row : records.policies.Rows())
+        for (const Due& due : ScheduleOf(records, row, Untaxed, {.before = document}).dues)
             if (due.paid < due.amount) unpaid.push_back({due.date, due.amount});
     return unpaid;
 }

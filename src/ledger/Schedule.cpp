@@ -8,7 +8,7 @@ namespace {
 // Walks along the instalments of a policy. Its entries pay them or change what comes.
 class Walk {
 public:
-    Walk(const Policy& policy, const TaxRate& tax) : policy(policy), tax(tax), parts{{policy.opening, policy.terms}}
+    Walk(const Policy& policy, const TaxRate& tax) : policy(policy), tax(tax), periods{{policy.opening, policy.terms}}
     {
         if (policy.terms.mode == "P") {
             Add(policy.commencement, {});
@@ -27,12 +27,12 @@ public:
         made.firstUnpaid = hasNone ? paidUpTo : FirstUnpaid();
         made.inForce = at;
         while (open.isValid()) Take({});
-        made.parts = std::move(parts);
+        made.periods = std::move(periods);
         return made;
     }
 
 private:
-    const Terms& Now() const { return parts[at].terms; }
+    const Terms& Now() const { return periods[at].terms; }
 
     QDate FirstUnpaid() const
     {
@@ -48,14 +48,14 @@ private:
     void Approach(QDate next)
     {
         const auto together = [](QDate a, QDate b) { return a.year() == b.year() && a.month() == b.month(); };
-        while (at + 1 < parts.size()) {
-            const QDate change = parts[at + 1].from;
-            const Terms& terms = parts[at + 1].terms;
+        while (at + 1 < periods.size()) {
+            const QDate change = periods[at + 1].from;
+            const Terms& terms = periods[at + 1].terms;
             const bool isPaid = !next.isValid() || Ended(next);
             if (!isPaid && next < change && !together(next, change)) break;
             if (isPaid) next = terms.mode == "P" ? QDate() : change;
             ++at;
-            if (next.isValid()) parts[at].from = next;
+            if (next.isValid()) periods[at].from = next;
         }
         open = next.isValid() && !Ended(next) ? next : QDate();
     }
@@ -150,20 +150,20 @@ private:
     void Convert(const Entry& entry)
     {
         const QDate from = std::max({entry.from, FirstUnpaid(), open.isValid() ? open : paidUpTo});
-        auto part = std::find_if(parts.begin() + qsizetype(at) + 1, parts.end(), [&](const Part& p) { return p.from > from; });
-        const Terms before = (part - 1)->terms;
+        auto period = std::find_if(periods.begin() + qsizetype(at) + 1, periods.end(), [&](const Period& one) { return one.from > from; });
+        const Terms before = (period - 1)->terms;
         made.before.push_back(before);
-        if (Changed(before, entry) != before) part = parts.insert(part, {from, before});
-        for (; part != parts.end(); ++part) part->terms = Changed(part->terms, entry);
+        if (Changed(before, entry) != before) period = periods.insert(period, {from, before});
+        for (; period != periods.end(); ++period) period->terms = Changed(period->terms, entry);
         // Where a later change brings nothing new any more, the instalments go on.
-        for (size_t i = parts.size() - 1; i > at + 1; --i)
-            if (parts[i].terms == parts[i - 1].terms) parts.erase(parts.begin() + qsizetype(i));
+        for (size_t i = periods.size() - 1; i > at + 1; --i)
+            if (periods[i].terms == periods[i - 1].terms) periods.erase(periods.begin() + qsizetype(i));
         MoveTo(open);
     }
 
     const Policy& policy;
     const TaxRate& tax;
-    std::vector<Part> parts;
+    std::vector<Period> periods;
     size_t at = 0;
     QDate open;           // the first unpaid instalment
     QDate paidUpTo;       // also where no instalment falls due any more

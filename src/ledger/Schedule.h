@@ -67,7 +67,7 @@ struct Policy {
 };
 
 // Terms hold from a day on, until others do.
-struct Part {
+struct Period {
     QDate from;
     Terms terms;
     QDate newPremium{};    // the day since which a conversion asks for this premium, if one does
@@ -76,12 +76,12 @@ struct Part {
 
 struct Schedule {
     std::vector<Due> dues;
-    std::vector<Part> parts;      // Those with which it began, and what conversions made of them.
-    size_t inForce = 0;           // The part to which the first unpaid premium belongs.
-    QDate firstUnpaid;            // The day the premiums end when all are paid; none for a single premium.
-    std::vector<Terms> before;    // What held before each conversion.
+    std::vector<Period> periods;    // Those with which it began, and what conversions made of them.
+    size_t inForce = 0;             // The period to which the first unpaid premium belongs.
+    QDate firstUnpaid;              // The day the premiums end when all are paid; none for a single premium.
+    std::vector<Terms> before;      // What held before each conversion.
 
-    const Terms& Now() const { return parts[inForce].terms; }
+    const Terms& Now() const { return periods[inForce].terms; }
 };
 
 using TaxRate = std::function<Money(const Terms& terms, QDate due)>;

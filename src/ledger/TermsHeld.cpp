@@ -28,14 +28,14 @@ Terms TermsOf(Row policy) { return TermsOf(policy, policy.Date("Premium2DOC")); 
 
 // A conversion that leaves the premium as it was has set no new one. One to a single premium for the rest may name the paying term of 1 that such
 // premiums have. The one that was sold goes on.
-static void CompleteParts(std::vector<Part>& parts)
+static void CompletePeriods(std::vector<Period>& periods)
 {
-    for (size_t i = 1; i < parts.size(); ++i) {
-        const QDate from = parts[i].from;
-        Terms& terms = parts[i].terms;
-        const Terms& last = parts[i - 1].terms;
+    for (size_t i = 1; i < periods.size(); ++i) {
+        const QDate from = periods[i].from;
+        Terms& terms = periods[i].terms;
+        const Terms& last = periods[i - 1].terms;
         const bool isAsBefore = terms.mode == "P" || (terms.mode == last.mode && terms.PremiumOn(from) == last.PremiumOn(from));
-        parts[i].newPremium = isAsBefore ? parts[i - 1].newPremium : from;
+        periods[i].newPremium = isAsBefore ? periods[i - 1].newPremium : from;
         if (terms.mode != "P") continue;
         if (terms.payingYears == 1) terms.payingYears = last.payingYears;
         terms.before = last.mode == "P" ? last.before : Terms::Before{from, last.mode, last.PremiumOn(from)};
@@ -67,16 +67,16 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
         "x.PolicyPropInternalNo, x.PlanInternalNo, x.Term, x.PremiumPayiTerm, x.Mode, x.ECS, x.SumAssured, x.AccidentAmount, x.Premium, "
         "x.Premium2, x.Annuity, ";
     RecordSet rows(db, "select " + terms + "x.Premium2DOC from PolicyProposal as x where x.PolicyPropInternalNo in (:policies)"),
-        periods(db, "select " + terms +
-                        "x.FromDate, (select min(due.DueDate) from PremiumDue as due where due.PolicyPropInternalNo = x.PolicyPropInternalNo "
-                        "and due.PremiumAmount > due.AdjustAmount) as DueDate from PolicyPeriod as x where x.PolicyPropInternalNo in (:policies) "
-                        "order by x.PolicyPropInternalNo, x.PeriodNo");
+        stored(db, "select " + terms +
+                       "x.FromDate, (select min(due.DueDate) from PremiumDue as due where due.PolicyPropInternalNo = x.PolicyPropInternalNo "
+                       "and due.PremiumAmount > due.AdjustAmount) as DueDate from PolicyPeriod as x where x.PolicyPropInternalNo in (:policies) "
+                       "order by x.PolicyPropInternalNo, x.PeriodNo");
     rows.Open({{"policies", policies}});
-    periods.Open({{"policies", policies}});
+    stored.Open({{"policies", policies}});
     QHash<int, TermsHeld> held;
     for (const Row& policy : rows.Rows()) held[policy.Int("PolicyPropInternalNo")] = TermsHeld(TermsOf(policy));
-    QHash<int, std::vector<Part>> converted;
-    for (const Row& period : periods.Rows()) {
+    QHash<int, std::vector<Period>> converted;
+    for (const Row& period : stored.Rows()) {
         const int policy = period.Int("PolicyPropInternalNo");
         TermsHeld& own = held[policy];
         converted[policy].push_back(
@@ -85,33 +85,33 @@ QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies)
     }
     if (converted.isEmpty()) return held;
     const auto riders = ReadRiders(db, QVariantList(converted.keyBegin(), converted.keyEnd()));
-    for (auto [policy, parts] : converted.asKeyValueRange()) {
-        CompleteParts(parts);
-        held[policy].parts = std::move(parts);
+    for (auto [policy, periods] : converted.asKeyValueRange()) {
+        CompletePeriods(periods);
+        held[policy].periods = std::move(periods);
         held[policy].riders = riders.value(policy);
     }
     return held;
 }
 
-const Part& TermsHeld::PartOn(QDate day) const
+const Period& TermsHeld::PeriodOn(QDate day) const
 {
-    return *(std::ranges::find_if(parts.begin() + 1, parts.end(), [&](const Part& part) { return part.from > day; }) - 1);
+    return *(std::ranges::find_if(periods.begin() + 1, periods.end(), [&](const Period& period) { return period.from > day; }) - 1);
 }
 
-const Terms& TermsHeld::On(QDate due) const { return PartOn(due).terms; }
+const Terms& TermsHeld::On(QDate due) const { return PeriodOn(due).terms; }
 
-const Part& TermsHeld::InForce(QDate day, const QString& statusToday) const
+const Period& TermsHeld::InForce(QDate day, const QString& statusToday) const
 {
     const bool isOwed = unpaid.isValid() && day >= unpaid && (day <= Today() || HasStoppedPaying(statusToday));
-    const Part* part = &PartOn(isOwed ? unpaid : day);
-    while (isOwed && part->terms.mode == "P" && part != &parts.front()) --part;
-    return *part;
+    const Period* period = &PeriodOn(isOwed ? unpaid : day);
+    while (isOwed && period->terms.mode == "P" && period != &periods.front()) --period;
+    return *period;
 }
 
 QDate TermsHeld::ChangeAfter(QDate day) const
 {
-    const auto later = std::ranges::find_if(parts.begin() + 1, parts.end(), [&](const Part& part) { return part.from > day; });
-    return later == parts.end() ? QDate() : later->from;
+    const auto later = std::ranges::find_if(periods.begin() + 1, periods.end(), [&](const Period& period) { return period.from > day; });
+    return later == periods.end() ? QDate() : later->from;
 }
 
 std::vector<plans::Flow> TermsHeld::Instalments(QDate commencement, QDate before) const
@@ -156,7 +156,7 @@ void TermsHeld::FitRiders(plans::TPolicyDetail& policy, QDate newPremium) const
     }
 }
 
-void TermsHeld::PutOn(const Part& held, plans::TPolicyDetail& policy) const
+void TermsHeld::PutOn(const Period& held, plans::TPolicyDetail& policy) const
 {
     const Terms& terms = held.terms;
     // A pension is bought for its sum. Once a part of that was taken in cash, price and annuity are those of the rest.
@@ -190,7 +190,7 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
 
 void TermsHeld::PutOnDue(plans::TPolicyDetail& policy, QDate due) const
 {
-    if (HaveChanged()) PutOn(due.isValid() ? PartOn(due) : parts.back(), policy);
+    if (HaveChanged()) PutOn(due.isValid() ? PeriodOn(due) : periods.back(), policy);
 }
 
 void SetSumsInForce(Database& db, const std::vector<Row>& policies)

@@ -9,7 +9,7 @@ namespace ledger {
 // covers its whole period on the terms before. Posted dues tell their own amounts.
 class TermsHeld {
 public:
-    explicit TermsHeld(const Terms& never = {}) : parts{{QDate(), never}} {}    // never converted
+    explicit TermsHeld(const Terms& never = {}) : periods{{QDate(), never}} {}    // never converted
 
     // On which a premium falls due on that day.
     const Terms& On(QDate due) const;
@@ -17,11 +17,11 @@ public:
     // On which the policy itself stands on that day. It never comes to terms that begin after a premium that nobody pays, and a single premium that a
     // conversion made of the rest changes nothing until it is paid itself. On a day to come all count as paid, unless the premiums have stopped by
     // the policy's status today.
-    const Part& InForce(QDate day, const QString& statusToday) const;
-    QDate ChangeAfter(QDate day) const;                           // The next day on which other terms begin, if any do.
-    QDate LastChange() const { return parts.back().from; }        // Of a converted policy.
-    const Terms& First() const { return parts.front().terms; }    // Those with which the policy began.
-    bool HaveChanged() const { return parts.size() > 1; }
+    const Period& InForce(QDate day, const QString& statusToday) const;
+    QDate ChangeAfter(QDate day) const;                             // The next day on which other terms begin, if any do.
+    QDate LastChange() const { return periods.back().from; }        // Of a converted policy.
+    const Terms& First() const { return periods.front().terms; }    // Those with which the policy began.
+    bool HaveChanged() const { return periods.size() > 1; }
     // Puts a policy on the terms that are in force on a day, with as much of its riders as these leave. One that was never converted stays as it is.
     void Put(plans::TPolicyDetail& policy, QDate day, const QString& statusToday) const;
     // On those on which a premium falls due, also where nobody pays it. Without a day these are the last ones.
@@ -37,10 +37,10 @@ public:
 
 private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);
-    const Part& PartOn(QDate day) const;
-    void PutOn(const Part& held, plans::TPolicyDetail& policy) const;
+    const Period& PeriodOn(QDate day) const;
+    void PutOn(const Period& held, plans::TPolicyDetail& policy) const;
 
-    std::vector<Part> parts;
+    std::vector<Period> periods;
     std::vector<plans::TRider> riders;    // Of a converted policy, as they were sold.
     QDate unpaid;                         // The first premium that nobody has paid.
 };

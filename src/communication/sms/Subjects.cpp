@@ -49,10 +49,10 @@ void AddSubjects(const QString& lines, size_t message, QDate written, std::vecto
 }
 
 // What the book says today of the policies and deposits that messages are about.
-class Book {
+class Facts {
 public:
-    explicit Book(std::vector<Subject>& subjects);    // Those that name a policy by its number get its key.
-    QString NoteOn(const Subject& subject) const;     // Empty: it isn't there any more.
+    explicit Facts(std::vector<Subject>& subjects);    // Those that name a policy by its number get its key.
+    QString NoteOn(const Subject& subject) const;      // Empty: it isn't there any more.
     Standing StandingOf(const Subject& subject) const;
 
 private:
@@ -70,7 +70,7 @@ private:
     QHash<int, QString> nextDues, deposits;
 };
 
-Book::Book(std::vector<Subject>& subjects)
+Facts::Facts(std::vector<Subject>& subjects)
 {
     QVariantList told, paid;
     QDate upTo;
@@ -85,7 +85,7 @@ Book::Book(std::vector<Subject>& subjects)
     if (!paid.isEmpty()) ReadDeposits(paid);
 }
 
-void Book::ReadPolicies(std::vector<Subject>& subjects)
+void Facts::ReadPolicies(std::vector<Subject>& subjects)
 {
     QVariantList keys;
     QStringList numbers;
@@ -109,7 +109,7 @@ void Book::ReadPolicies(std::vector<Subject>& subjects)
         if (!subject.policyNo.isEmpty() && !policies.contains(subject.key)) subject.key = keyOf.value(subject.policyNo.toLower(), subject.key);
 }
 
-void Book::ReadDues(QDate upTo)
+void Facts::ReadDues(QDate upTo)
 {
     RecordSet dues(Db(),
                    "select 'P' as Kind, p.PolicyPropInternalNo, d.DueDate, d.PremiumAmount as Amount from PolicyProposal as p "
@@ -132,7 +132,7 @@ void Book::ReadDues(QDate upTo)
     }
 }
 
-void Book::ReadDeposits(const QVariantList& keys)
+void Facts::ReadDeposits(const QVariantList& keys)
 {
     RecordSet found(Db(),
                     "select d.PremiumDepositInternalNo as Deposit, t.Date, p.PolicyNo, d.PremiumAmount + d.AdjustmentInDeposit + d.LateFee + "
@@ -161,7 +161,7 @@ Money SumUpTo(const std::map<QDate, Money>& dues, QDate day)
     return sum;
 }
 
-QString Book::NoteOn(const Subject& subject) const
+QString Facts::NoteOn(const Subject& subject) const
 {
     if (subject.topic == Topic::Deposit) return deposits.value(subject.key).trimmed();
     const auto policy = policies.constFind(subject.key);
@@ -171,7 +171,7 @@ QString Book::NoteOn(const Subject& subject) const
     return (figures + ' ' + policy->number).trimmed();
 }
 
-Standing Book::StandingOf(const Subject& subject) const
+Standing Facts::StandingOf(const Subject& subject) const
 {
     const QString note = NoteOn(subject);
     const bool isSame = note == subject.note;
@@ -222,12 +222,12 @@ std::vector<Message> WithNotes(std::vector<Message> messages)
     std::vector<Subject> subjects;
     for (size_t place = 0; place < messages.size(); ++place)
         if (!messages[place].schedule) AddSubjects(messages[place].subject, place, Today(), subjects);
-    const Book book(subjects);
+    const Facts facts(subjects);
     for (const Subject& subject : subjects) messages[subject.message].subject.clear();
     for (const Subject& subject : subjects) {
         QString& lines = messages[subject.message].subject;
         if (!lines.isEmpty()) lines += '\n';
-        lines += (LineAbout(subject.topic, subject.key, subject.since) + ' ' + book.NoteOn(subject)).trimmed();
+        lines += (LineAbout(subject.topic, subject.key, subject.since) + ' ' + facts.NoteOn(subject)).trimmed();
     }
     return messages;
 }
@@ -235,7 +235,7 @@ std::vector<Message> WithNotes(std::vector<Message> messages)
 std::vector<Standing> StandingsOf(const std::vector<Row>& messages)
 {
     std::vector<Subject> subjects = SubjectsOf(messages);
-    const Book book(subjects);
+    const Facts facts(subjects);
     const auto written = [&](const Subject& subject) { return messages[subject.message].Value("QueuedOn").toDateTime().date(); };
     QVariantList waiting;    // Policies whose late fee or debit may be another one by now.
     for (const Subject& subject : subjects)
@@ -244,7 +244,7 @@ std::vector<Standing> StandingsOf(const std::vector<Row>& messages)
 
     std::vector<std::optional<Standing>> standings(messages.size());
     for (const Subject& subject : subjects) {
-        Standing standing = book.StandingOf(subject);
+        Standing standing = facts.StandingOf(subject);
         if (standing == Standing::Right && subject.topic == Topic::Premium && premiums.HaveChanged(subject.key, subject.since, written(subject)))
             standing = Standing::Changed;
         // Of the dues of one message, some may be paid.
