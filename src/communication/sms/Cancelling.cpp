@@ -88,14 +88,14 @@ Gateway::Call Cancelling::Begin()
 void Cancelling::Take(const net::Reply& reply)
 {
     const auto& [key, messageID, on] = waiting.back();
-    const bool isGone = wasAskedBefore && on > Now();
+    const bool isRefused = reply.Ok() && !reply.body.contains("Successfully"), isGone = isRefused && wasAskedBefore && on > Now();
     if (!reply.Ok()) result.problem = "Unable to connect to internet (" + reply.error + ')';
-    if (reply.Ok() && reply.body.contains("Successfully")) {
+    if (reply.Ok() && !isRefused) {
         End({key});
-    } else if (!(reply.Ok() && isGone && End({key}, "SentID = -1"))) {
+    } else if (!isGone || !End({key}, "SentID = -1")) {
+        const bool isCertain = isRefused || (!wasAskedBefore && reply.outcome != net::Reply::Unclear);
+        if (isCertain) db.Run("update SMSQueue set SentID = null where SMSID = :key and SentID = -1", {{"key", key}});
         result.kept << key;
-        const bool isAnswered = reply.Ok() || (!wasAskedBefore && reply.outcome != net::Reply::Unclear);
-        if (isAnswered) db.Run("update SMSQueue set SentID = null where SMSID = :key and SentID = -1", {{"key", key}});
     }
     waiting.pop_back();
 }

@@ -462,9 +462,10 @@ void Outcome::Tell(const QString& success, const QString& nothing) const
     count(skipped, "%1 message(s) were left out because the mobile number is not valid");
     count(deleted, "%1 message(s) were not sent, since they were deleted meanwhile");
     count(int(stopped.size()), "%1 message(s) were not sent, since you cancelled");
-    const QString others = left ? Tr("%1 message(s) go out from the desk that has the SMS account").arg(left) : QString();
-    if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : left ? others : nothing);
+    const QString byOthers = "%1 message(s) go out from the desk that has the SMS account";
+    if (lines.isEmpty()) return success.isEmpty() ? void() : ask->Say(sent ? success : left ? Tr(byOthers).arg(left) : nothing);
     count(sent, "%1 message(s) went out");
+    count(left, byOthers);
     if (!problem.isEmpty()) lines << Tr(problem);
     ask->Say(lines.join('\n'), Ask::Warning);
 }

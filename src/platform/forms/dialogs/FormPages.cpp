@@ -193,14 +193,14 @@ void FormPages::BeginAt(const QString& column)
 
 void FormPages::Tell(const QString& text)
 {
-    note->setText(text);
-    note->setVisible(!text.isEmpty());
-    const std::vector<QWidget*> stops = Page()->Stops();
-    if (text.isEmpty() || stops.empty()) return;
+    note->hide();
+    const std::vector<QWidget*> stops = text.isEmpty() ? std::vector<QWidget*>() : Page()->Stops();
+    if (stops.empty()) return;
     constexpr int side = 24;
+    note->setText(text);
+    note->setParent(Page());
     const QPoint first = stops[0]->mapTo(Page(), QPoint());
     const int wide = std::min(note->sizeHint().width(), Page()->width() - 2 * side);
-    note->setParent(Page());
     note->setGeometry(std::min(first.x(), Page()->width() - side - wide), 0, wide, first.y());
     note->show();
 }
