@@ -230,15 +230,6 @@ void Empty(const LineTable& table, Row row, const QStringList& columns)
         if (row.In().ColumnIndex(table.Column(usual)) >= 0) row[table.Column(usual)] = QVariant();
 }
 
-bool HasUsualAccidentAmount(const LineTable& table, Row stored)
-{
-    PlanLine line = table.Read(stored);
-    line.PlanInternalNo = stored.Before("PlanInternalNo").toInt();
-    line.Mode = stored.Before("Mode").toString();
-    line.SumAssured = stored.Before("SumAssured").value<Money>();
-    return !line.Plan() || !line.HolderInternalNo || line.AccidentAmount == std::min(line.SumAssured, AccidentLimit(line));
-}
-
 void PriceLine(const LineTable& table, Row row)
 {
     const bool termsChanged = table.Woke(row, ofPremium);

@@ -6,6 +6,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SetOver.h"
@@ -67,16 +68,22 @@ void FollowPlan(Row p)
     if (!lines::NeedsSum(*plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
 }
 
-// As much accident cover as the life can still take. Other terms or another life may allow more or less, but leave a smaller amount that was typed.
+// The stored proposal has the accident cover that its plan brings by itself for the life, as it was when it was saved. Nobody has chosen that.
+bool HadUsualCover(Row p)
+{
+    if (p.IsNew() || p.Changed("AccidentAmount")) return false;
+    const PlanLine stored = planLine.ReadStored(p), entered = lines::AtFormerAge(stored, BirthDatesWhenSaved(p, {stored}));
+    return entered.AccidentAmount == plans::UsualAccidentCover(entered);
+}
+
+// As much accident cover as the life can still take. A smaller amount that was chosen stays as far as that allows it.
 void FollowSum(Row p)
 {
-    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
-    if (!anew && !WokeAny(p, {"HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
+    if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
     const PlanLine line = planLine.Read(p);
     const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !lines::HasRider(line, plans::accidentRider);
     const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
-    const QDate begins = p.Date("BackDating"), began = p.Woke("BackDating") ? p.Before("BackDating").toDate() : begins;
-    if ((anew && !p.IsNew() && lines::HasUsualAccidentAmount(planLine, p)) || LackedCoverAsMinor(p, begins, began))
+    if (HadUsualCover(p))
         p["AccidentAmount"] = most;
     else
         FillInUpTo(p, "AccidentAmount", most, most);
