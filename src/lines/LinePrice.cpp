@@ -274,8 +274,7 @@ void PriceLine(const LineTable& table, Row row)
 static bool IsPricedByTariff(const plans::TDMPlan& plan)
 {
     if (!IsPension(plan)) return HasRates(plan);
-    const bool hasOwnPrice = plan.traits.sumFromMaturity && plan.traits.vesting.form != plans::Vesting::Start;
-    return HasAnnuityRates(plan) && (!hasOwnPrice || !plans::Rows<plans::tariff::AnnuityCashOption>(plan.traits.pricePlan).empty());
+    return HasAnnuityRates(plan) && (!HasTariff(plan) || !plans::Rows<plans::tariff::AnnuityCashOption>(plan.traits.pricePlan).empty());
 }
 
 bool HadRate(const PlanLine& line, const BirthDates& former)

@@ -81,8 +81,7 @@ void FollowSum(Row p)
 {
     if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
     const PlanLine line = planLine.Read(p);
-    const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !lines::HasRider(line, plans::accidentRider);
-    const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
+    const Money most = line.HolderInternalNo && plans::CoversAccident(line) ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
     if (HadUsualCover(p))
         p["AccidentAmount"] = most;
     else
@@ -190,9 +189,6 @@ void FindGivenFigure(Row p)
     }
 }
 
-// What the client pays into a fund is his choice, and an annuity that begins at once costs its sum assured.
-bool HasTariff(const plans::TDMPlan& pension) { return pension.traits.sumFromMaturity && pension.traits.vesting.form != plans::Vesting::Start; }
-
 // The sum assured that was found for an annuity.
 void FollowAnnuityWanted(Row p)
 {
@@ -205,7 +201,7 @@ void FollowAnnuityWanted(Row p)
     const std::optional<PlanLine> priced = PricedPension(p, annuity);
     if (!priced) return;
     p[sum] = priced->NCO;
-    if (!HasTariff(*PlanOf(p)) && p.Has(premium)) SetOver(p, premium, p.Value(sum));
+    if (!lines::HasTariff(*PlanOf(p)) && p.Has(premium)) SetOver(p, premium, p.Value(sum));
 }
 
 // Premium and annuity. Where the terms have no price, those that go along are empty until there is one again.
@@ -225,7 +221,7 @@ void RecalcAnnuity(Row p)
     const bool hasOtherTerms = WokeAny(p, ofPremium) || WokeAny(p, {"ProposalRider", "AnnuityMode", "AnnuityOptionInternalNo"});
     const bool goesAlong = hasOtherTerms || (!lead.isEmpty() && p.Woke(lead));
     for (const QString& figure : {premium, annuity}) {
-        const bool isFree = figure == lead || (figure == premium && !HasTariff(*PlanOf(p)));
+        const bool isFree = figure == lead || (figure == premium && !lines::HasTariff(*PlanOf(p)));
         if (isFree || p.Woke(figure)) following.removeOne(figure);
         if (isFree) continue;
         // The sum may be the least on sale that pays the annuity, and pay a little more.
@@ -257,7 +253,7 @@ std::optional<Ask::Objection> ObjectionToPremium(Row p, const PlanLine& line)
     const QStringList columns{"PlanInternalNo", "HolderInternalNo", "BackDating",     "Term",   "PremiumPayingTerm",
                               "Mode",           "SumAssured",       "AccidentAmount", "Premium"};
     const bool isNew = p.Lines("ProposalRider").IsChanged() || std::ranges::any_of(columns, [&](const QString& column) { return p.Changed(column); });
-    const std::optional<PlanLine> priced = isNew && IsPension(p) && HasTariff(*PlanOf(p)) && p.Has(sum) ? lines::Price(line) : std::nullopt;
+    const std::optional<PlanLine> priced = isNew && IsPension(p) && lines::HasTariff(*PlanOf(p)) && p.Has(sum) ? lines::Price(line) : std::nullopt;
     if (!priced || priced->Premium == line.Premium) return {};
     return Ask::Objection{"Premium may be wrong", "For this sum assured and these terms the premium is " + FormatAmount({}, priced->Premium) + "."};
 }
