@@ -68,11 +68,10 @@ protected:
 
     using Paper = std::map<size_t, QVariant>;    // What is typed into which field.
 
-    // Years can be typed. From any other list he only chooses what it offers.
+    // Of annuities he chooses what the plan lists, while years can be typed.
     static bool CanType(EntityModule& module, const Input& input, const QVariant& value)
     {
-        const Row row = module.SetOf(input.name).Current();
-        const Codes* offered = row && !input.name.endsWith("Term") ? module.Offered(row, input.name) : nullptr;
+        const Codes* offered = input.name.startsWith("Annuity") ? module.Offered(module.Set().Current(), input.name) : nullptr;
         return !offered || value.isNull() || lines::IsOffered(*offered, value);
     }
 
