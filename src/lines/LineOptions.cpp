@@ -5,6 +5,7 @@
 #include "lines/Offers.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/PutRight.h"
 #include "platform/entity/FillIn.h"
 
 // What the option dialog changes of an offered line.
@@ -113,7 +114,9 @@ void FollowRecords(const LineTable& table, Row row, const BirthDates& former)
         const bool isFoundPension = IsPension(*line.Plan()) && TypedFigures(row).given != Given::Sum;    // It has no cover of its own accord.
         const auto typed = [&](const QString& column) { return row.In().host->TypedValue(row, table.Column(column)).toInt(); };
         const bool hadRate = HadRate(line, former);
-        FitToAge(line, former, isFoundPension || entity::IsTyped(row, "AccidentAmount"), {typed("Term"), typed("PremiumPayiTerm")});
+        const bool hadNoCover = line.AccidentAmount == 0 && plans::UsualAccidentCover(AtFormerAge(line, former)) == 0;    // Nobody has chosen that.
+        const bool keepsCover = isFoundPension || (entity::IsTyped(row, "AccidentAmount") && !hadNoCover);
+        FitToAge(line, former, keepsCover, {typed("Term"), typed("PremiumPayiTerm")});
         const Allowed terms = AllowedTerms(line);
         const bool hasTerm = !terms || std::ranges::count(*terms, line.Term), hasTerms = AreTermsOffered(line);
         if (!hasTerms) line.PremiumPayingTerm = 0;    // The user has to choose them anew. Until then there is no price.

@@ -230,15 +230,6 @@ void Empty(const LineTable& table, Row row, const QStringList& columns)
         if (row.In().ColumnIndex(table.Column(usual)) >= 0) row[table.Column(usual)] = QVariant();
 }
 
-bool HasUsualAccidentAmount(const LineTable& table, Row stored)
-{
-    PlanLine line = table.Read(stored);
-    line.PlanInternalNo = stored.Before("PlanInternalNo").toInt();
-    line.Mode = stored.Before("Mode").toString();
-    line.SumAssured = stored.Before("SumAssured").value<Money>();
-    return !line.Plan() || !line.HolderInternalNo || line.AccidentAmount == std::min(line.SumAssured, AccidentLimit(line));
-}
-
 void PriceLine(const LineTable& table, Row row)
 {
     const bool termsChanged = table.Woke(row, ofPremium);
@@ -283,8 +274,7 @@ void PriceLine(const LineTable& table, Row row)
 static bool IsPricedByTariff(const plans::TDMPlan& plan)
 {
     if (!IsPension(plan)) return HasRates(plan);
-    const bool hasOwnPrice = plan.traits.sumFromMaturity && plan.traits.vesting.form != plans::Vesting::Start;
-    return HasAnnuityRates(plan) && (!hasOwnPrice || !plans::Rows<plans::tariff::AnnuityCashOption>(plan.traits.pricePlan).empty());
+    return HasAnnuityRates(plan) && (!HasTariff(plan) || !plans::Rows<plans::tariff::AnnuityCashOption>(plan.traits.pricePlan).empty());
 }
 
 bool HadRate(const PlanLine& line, const BirthDates& former)

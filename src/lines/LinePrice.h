@@ -28,8 +28,6 @@ bool HadRate(const PlanLine& line, const BirthDates& former = {});
 // Prices the line after a change that no rule has seen. A premium that was typed for want of a rate stays. For another life, or one whose record was
 // put right, a quotation finds its sum anew for the premium that was typed.
 void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate, bool isForOtherLife = false);
-// The accident cover of a stored policy or proposal is the one that its stored plan and sum bring by themselves. The client may have wanted less.
-bool HasUsualAccidentAmount(const LineTable& table, Row stored);
 // Empties these columns, as far as the row has them.
 void Empty(const LineTable& table, Row row, const QStringList& columns);
 

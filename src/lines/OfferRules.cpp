@@ -215,6 +215,12 @@ void OfferAnnuities(const LineTable& table, Row row)
     offer("AnnuityMode", AllowedAnnuityModes);
 }
 
+// Options are chosen in a window. One that was chosen for another plan goes with it.
+void OfferOptions(const LineTable&, Row row)
+{
+    for (const char* column : {"SurvivalBenefitOption", "CancerCoverOption"}) row.Suggest(column, OptionsOfPlan(row.Int("PlanInternalNo")));
+}
+
 // What an annuity that begins at once costs stands in two boxes, as the sum assured and as the premium. It is the figure that was typed last. With
 // another plan, each box has its own again.
 void FollowPrice(const LineTable& table, Row row)
@@ -299,6 +305,7 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
         rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "HandicapChildAge", "CommencementDate"}, OfferTerms),
         rule({"PlanInternalNo", "HolderInternalNo", "JointHolderInternalNo", "Term", "CommencementDate"}, OfferPayingTerms),
         rule({"PlanInternalNo", "PremiumPayiTerm"}, OfferModes),
+        rule({"PlanInternalNo"}, OfferOptions),
         rule({"PlanInternalNo", "HolderInternalNo", "Term", "AnnuityOptionInternalNo", "CommencementDate"}, OfferAnnuities)};
     if (!table.quoted && !table.lives.isEmpty())
         rules.insert(rules.begin(), entity::Rule{{table.lives}, [&table](Row life) { FollowLives(table, life.In(table.name)); }});

@@ -47,6 +47,14 @@ Codes PlansOnSale(QDate date, int own)
     return !own || IsOffered(plans, own) ? plans : offered(own);
 }
 
+Codes OptionsOfPlan(int plan)
+{
+    Codes options;
+    if (const plans::TDMPlan* found = plans::FindPlan(plan))
+        for (const plans::Option& option : found->traits.options) options.push_back({option.text, QVariant::fromValue(option.value)});
+    return options;
+}
+
 Codes FundsOfPlan(int plan)
 {
     return codes::Of(Db().Run("select distinct f.Name, f.FundInternalNo from PlanNAVReturn r join Fund f on f.FundInternalNo = r.FundInternalNo "

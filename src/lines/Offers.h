@@ -28,6 +28,7 @@ Codes PlansWhere(const QString& condition, const Values& values, int own);
 Codes PlansOnSale(QDate date, int own = 0);
 
 // The choices for some options of a line.
+Codes OptionsOfPlan(int plan);    // of its survival benefits or its cover
 Codes FundsOfPlan(int plan);
 Codes LoyaltyBases(const plans::TDMPlan& plan);
 Codes OccupationClasses();

@@ -6,6 +6,7 @@
 #include "lines/Riders.h"
 #include "plans/MaturityAge.h"
 #include "plans/PaidYears.h"
+#include "plans/PutRight.h"
 #include "plans/RateWatch.h"
 #include "plans/Rounds.h"
 #include "plans/pensions/AnnuityPlan.h"
@@ -418,13 +419,15 @@ QStringList AnnuityWorking(const PlanLine& line)
     return working.Lines();
 }
 
+bool HasTariff(const TDMPlan& pension) { return pension.traits.sumFromMaturity && pension.traits.vesting.form != plans::Vesting::Start; }
+
 void SetSum(PlanLine& line, Money sum)
 {
     const TDMPlan& plan = *line.Plan();
     line.SumAssured = SoldSum(line, sum);
     if (line.Lacks.contains("Lives") && line.Members.size() == 1) line.Members[0].SumAssured = line.SumAssured;
-    const bool covered = line.WantsAccident && plan.Row().AccidentDeathBenefit >= 1 && !HasRider(line, plans::accidentRider);
-    const Money most = covered ? std::min(line.SumAssured, AccidentLimit(line)) : Money(), step = plan.GetSAStep();
+    const Money most = line.WantsAccident && plans::CoversAccident(line) ? std::min(line.SumAssured, AccidentLimit(line)) : Money(),
+                step = plan.GetSAStep();
     line.AccidentAmount = step > 0 ? plans::CutTo(most, step) : most;
     SetBonusRates(line);
 }

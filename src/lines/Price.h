@@ -41,6 +41,8 @@ Money MaturityOf(const PlanLine& line);
 // The line with the Units and the NAV that its fund has on a date, at a yearly growth in percent. Other lines come back as they are.
 plans::BenefitArgs WithFundOn(const PlanLine& line, QDate date, Money growth);
 
+// What the client pays into a fund is his choice, and an annuity that begins at once costs its sum assured. Other pensions have a price.
+bool HasTariff(const plans::TDMPlan& pension);
 // Sets the purchase price of a pension (NCO): the sum assured if that is given, else what the premium buys, else what the annuity costs.
 void FindPurchasePrice(const plans::TDMPlan& plan, plans::BenefitArgs& pension, bool sumIsGiven);
 // The tariff prices the plan itself, since accident cover and riders alone are no premium, and each of its riders, since none is free.

@@ -6,6 +6,9 @@ namespace plans {
 // Seen: the user looks at the policy, which has its paper beside it. Unseen: it changes by itself.
 enum class Change { Seen, Unseen };
 
+// The plan covers accidents by an amount of the policy. With a rider for them it has none.
+bool CoversAccident(const TPolicyDetail& policy);
+
 // What the plan sells this life by itself, whatever he has in other policies. A minor has none.
 Money UsualAccidentCover(const TPolicyDetail& policy);
 

@@ -68,6 +68,13 @@ protected:
 
     using Paper = std::map<size_t, QVariant>;    // What is typed into which field.
 
+    // Of annuities he chooses what the plan lists, while years can be typed.
+    static bool CanType(EntityModule& module, const Input& input, const QVariant& value)
+    {
+        const Codes* offered = input.name.startsWith("Annuity") ? module.Offered(module.Set().Current(), input.name) : nullptr;
+        return !offered || value.isNull() || lines::IsOffered(*offered, value);
+    }
+
     // He mistypes a field when he comes to it, and notices that at the end. Then he types what he couldn't type before, or didn't need to, what is
     // missing now, and the premium, which follows the terms. All else must have stayed.
     static bool TypeWithLateSlip(Entry& entry, const Paper& paper, size_t slip, const Input& usual, Dice& dice)
@@ -78,8 +85,10 @@ protected:
                 if (!Mistype(entry, field, right, usual, dice)) return false;
                 continue;
             }
-            if (entry.Read(entry.of.inputs[field]) == right) left.insert(field);
-            entry.Type(field, right);
+            const Input& input = entry.of.inputs[field];
+            const bool canType = CanType(*entry.module, input, right);
+            if (!canType || entry.Read(input) == right) left.insert(field);
+            if (canType) entry.Type(field, right);
             if (!entry.typed.contains(field)) left.insert(field);
         }
         entry.Type(slip, paper.at(slip));

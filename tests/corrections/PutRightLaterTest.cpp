@@ -221,8 +221,11 @@ protected:
         isWrong = true;
         const Paper stood(again);
         again.Type(field, right);
-        for (const auto& [other, value] : stood.fields)    // What has been emptied is asked for.
-            if (other != field && again.Read(door.inputs[other]).isNull() && !value.isNull()) again.Type(other, value);
+        for (size_t other = 0; other < door.inputs.size(); ++other) {    // What has been emptied is asked for, also in a box that was closed before.
+            const auto value = stood.fields.find(other);
+            const QVariant known = value == stood.fields.end() ? book.figures.value(door.inputs[other].name) : value->second;
+            if (other != field && again.Read(door.inputs[other]).isNull() && !known.isNull()) again.Type(other, known);
+        }
         again.module->FormSave();
     }
 

@@ -1252,6 +1252,29 @@ TEST_P(Imports, ANewPolicyWithoutAPremiumHasThatOfTheTariff)
     EXPECT_EQ(import(), "8000|100000|2020-03-15|R|10|0|0");
 }
 
+// The insurer's file puts the plan right, which was a term plan without such cover. It costs 120 a year.
+TEST_P(Imports, ThePremiumTellsWhetherACorrectedPolicyCoversAccidents)
+{
+    RaiseKeyCounters(*db);
+    for (const auto& [premium, cover] : {std::pair{7'752, 0}, {7'872, 1'00'000}, {9'999, 1'00'000}}) {
+        DataLine line{.policyNo = QString::number(premium),
+                      .holder = "ANIL RAO",
+                      .birth = {1985, 3, 15},
+                      .commencement = {2015, 3, 15},
+                      .fup = {2026, 3, 15},
+                      .plan = 822,
+                      .paise = 900'00};
+        const auto import = [&] {
+            SaveImport(Analyse({line.Text().replace(174, 2, "15")}, Layout::BuiltIn()));
+            return db->Int("select AccidentAmount from PolicyProposal where PolicyNo = :no", {{"no", line.policyNo}});
+        };
+        EXPECT_EQ(import(), 0);
+        line.plan = 820;
+        line.paise = premium * 100;
+        EXPECT_EQ(import(), cover) << premium;
+    }
+}
+
 TEST_P(Imports, ASinglePremiumIsPaidInOneYearWhateverStandsThere)
 {
     const auto stored = [&](int plan, int months, QDate fup, const char* years) {

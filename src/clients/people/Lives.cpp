@@ -29,15 +29,6 @@ bool IsLifePutRight(Row document)
     return document.Woke("Lives") && !document.Woke("HolderInternalNo") && !document.Woke("JointHolderInternalNo") && !hasNewProposer;
 }
 
-static bool IsMinor(QDate born, QDate on) { return born.isValid() && born.addYears(fullAge) > on; }
-
-bool LackedCoverAsMinor(Row stored, QDate begins, QDate began)
-{
-    if (stored.IsNew() || stored.Changed("AccidentAmount") || stored.Amount("AccidentAmount") != 0) return false;
-    const QDate born = GetBirthDateForAges(stored.Before("HolderInternalNo").toInt());
-    return stored.Woke("HolderInternalNo") ? IsMinor(born, begins) : IsMinor(born, began) && !IsMinor(born, begins);
-}
-
 namespace {
 // That a record was put right is an entry like those of the user, in the column PutRight of the document. So when a slip in a birth date is put
 // right, the document goes back to before it, and keeps no trace of what it had to do at the wrong age.
@@ -117,7 +108,6 @@ private:
         SavedPeople people = told.first;
         people.arePutRight = true;
         people.former = BirthDatesUntilNow(row);
-        ForgetCoverOfMinors();
         follow(row, people, told.second);
         row["Followed"] = row.Value("PutRight");
     }
@@ -130,22 +120,6 @@ private:
             dates[corrected.section(':', 0, 0).toInt()] = BornIn(corrected.section(':', 1));
         std::erase_if(dates, [](const auto& born) { return !born.second.isValid(); });
         return dates;
-    }
-
-    // A minor has no accident cover. So nobody has chosen to have none for him, and it follows once he is an adult.
-    void ForgetCoverOfMinors()
-    {
-        const QDate written = Set("InsuranceTransaction").Current().Date("Date");
-        for (const entity::Table& table : entity.tables) {
-            RecordSet& set = Set(table.as.isEmpty() ? table.name : table.as);
-            if (set.ColumnIndex("AccidentAmount") < 0) continue;
-            for (const Row& row : set.Rows()) {
-                const auto life = lives.find((set.ColumnIndex("HolderInternalNo") < 0 ? Set().Current() : row).Int("HolderInternalNo"));
-                const QDate born = life == lives.end() ? QDate() : BornIn(life->second.first);
-                const QDate begins = set.ColumnIndex("CommencementDate") < 0 ? written : row.Date("CommencementDate");
-                if (IsMinor(born, begins) && row.Amount("AccidentAmount") == 0) set.host->NoteTyped(row, "AccidentAmount", {});
-            }
-        }
     }
 
     // Whoever is named keeps the life by which he was priced first.

@@ -13,9 +13,6 @@ QString LivesOf(std::set<int> people);
 QString LivesOf(Row document, const QString& linesOfLives);
 // The record of one of them was put right just now, while the document names the same people. Its rules note them in "Lives".
 bool IsLifePutRight(Row document);
-// A stored proposal without accident cover was entered for a minor, and another life has been chosen just now, or its right commencement makes the
-// same one an adult. A minor has no such cover, so nobody has chosen to have none. It was stored with the date `began`.
-bool LackedCoverAsMinor(Row stored, QDate begins, QDate began);
 // Whose records were saved while such a document is open. Other desks don't tell: then it may have been anybody, and a new document takes over anew
 // what follows from them all. A stored one goes by "Lives", since it may tell its people otherwise than their records do now.
 struct SavedPeople {

@@ -7,6 +7,7 @@ Entity Policy();
 
 // The kinds of documents that rest on a stored policy: "Loan", "Premium Deposit".
 QStringList DocumentsOfPolicy(Database& db, const QVariant& key);
+bool IsOnlyConfirmed(Row policy);                       // None but its proposal.
 bool IsBilled(Database& db, const QVariant& policy);    // Commission bills have lines for it, which go with it.
 
 // What a policy is to the plan engine.

@@ -35,8 +35,7 @@ QString ChangedKeyTerm(Row p)
     // What a confirmed policy costs and pays goes with its commencement, and an annuity option is one of the plan's.
     const auto hasFollowed = [&](const QString& column) {
         if (column == "AnnuityOptionInternalNo") return p.Changed("PlanInternalNo") && !entity::IsTyped(p, column);
-        return (column == "Premium" || column == "Annuity") && !entity::IsTyped(p, column) &&
-               DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) == QStringList("Policy Confirmation");
+        return (column == "Premium" || column == "Annuity") && !entity::IsTyped(p, column) && IsOnlyConfirmed(p);
     };
     const auto changed = [&](const char* column) {
         return !p.Before(column).isNull() && p.Changed(column) && !isGone(column) && !(hasOtherAge && p.IsSettled(column)) && !hasFollowed(column);
@@ -266,6 +265,8 @@ bool IsBilled(Database& db, const QVariant& policy)
 {
     return db.Int("select count(*) from CommissionDetail where PolicyPropInternalNo = :policy", {{"policy", policy}});
 }
+
+bool IsOnlyConfirmed(Row policy) { return DocumentsOfPolicy(Db(), policy.Value("PolicyPropInternalNo")) == QStringList("Policy Confirmation"); }
 
 QStringList DocumentsOfPolicy(Database& db, const QVariant& key)
 {

@@ -45,13 +45,15 @@ TPolicyDetail PolicyInput(Row p, QDate doc, RecordSet& riders, RecordSet& member
 }
 
 namespace {
+bool HasOtherAge(Row p) { return WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p); }
+
 // Some plans are sold by the sum paid at maturity, from which the sum assured follows. A stored policy has the sum that its paper says.
 void FollowMaturitySum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
     if (!plan || !plan->traits.switches.FQuotedByMaturitySA) return;
     const TPolicyDetail policy = PolicyInput(p);
-    const bool isOther = p.Woke("MSA") || (p.IsNew() && (WokeAny(p, {"HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p)));
+    const bool isOther = p.Woke("MSA") || (p.IsNew() && HasOtherAge(p));
     const bool sumLeads = p.Woke("SumAssured") || (IsTyped(p, "SumAssured") && !p.Woke("MSA"));
     if (p.Has("MSA") && !sumLeads && isOther)
         p["SumAssured"] = plan->CalcSAOfMaturitySA(policy, p.Amount("MSA"));
@@ -75,13 +77,14 @@ QString GivenFigure(Row p, const TDMPlan& plan)
 void FollowSum(Row p)
 {
     const TDMPlan* plan = PlanOf(p);
-    const bool isOther = WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "InsuranceTransaction.Date"}) || IsLifePutRight(p);
+    const bool isOther = WokeAny(p, {"SumAssured", "PlanInternalNo"}) || HasOtherAge(p);
     if (!p.IsNew() || !(isOther || p.Woke("Mode")) || !plan || !p.Has("HolderInternalNo")) return;
-    const bool covers = plan->Row().AccidentDeathBenefit >= 1 && !p.Lines("PolicyProposalRider").Find({{"RiderInternalNo", plans::accidentRider}});
+    const TPolicyDetail policy = PolicyInput(p);
+    const bool covers = plans::CoversAccident(policy);
     if (covers && p.Value("SumAssured").isNull()) return;
     const QString given = GivenFigure(p, *plan);
     const bool isFound = given == "Premium" || given == "Annuity";
-    const Money most = covers ? plan->GetMaxAccidentSA(PolicyInput(p)) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
+    const Money most = covers ? plan->GetMaxAccidentSA(policy) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
     FillInUpTo(p, "AccidentAmount", usual, isOther ? most : std::max(most, p.Amount("AccidentAmount")));
 }
 
@@ -266,8 +269,7 @@ static void FollowAnnuity(Row p, const TDMPlan& plan)
 
 void PriceConfirmed(Row p)
 {
-    if (p.IsNew() || !p.Woke("InsuranceTransaction.Date")) return;
-    if (DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo")) != QStringList("Policy Confirmation")) return;
+    if (p.IsNew() || !p.Woke("InsuranceTransaction.Date") || !IsOnlyConfirmed(p)) return;
     if (const TDMPlan* plan = PlanOf(p); plan && IsPension(*plan)) return FollowAnnuity(p, *plan);
     const std::optional<PlanLine> line = PricedForItsDay(p);
     if (!line) return;

@@ -2,97 +2,81 @@
 #include "core/People.h"
 #include "import/save/Steps.h"
 #include "ledger/Records.h"
+#include "lines/LineTable.h"
 #include "lines/Price.h"
 #include "plans/Plan.h"
+#include "plans/PutRight.h"
 #include "platform/data/Dates.h"
 
 namespace importing {
 namespace {
 
-// No more than the plan gives such a life.
-Money UsualAccidentCover(const TPolicyRecord& r)
-{
-    const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
-    if (!plan || plan->Row().AccidentDeathBenefit < 1 || plan->Row().InBuiltAccident) return {};
-    const int age = r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(INT_MAX);
-    return age < plan->traits.accident.fromAge ? Money() : std::min(r.sumAssured, plan->traits.accident.ceiling);
-}
+// Whose age nobody knows counts as an adult.
+QDate BirthDate(QDate known, QDate commencement) { return known.isValid() ? known : commencement.addYears(-fullAge); }
 
 // The premium tells which benefit was chosen where a plan has several. One that fits none, such as with a rider, leaves the usual, or what is known.
-Money OptionOf(const TPolicyRecord& r, int holder, Money known = {})
+Money OptionOf(plans::TPolicyDetail policy, Money known = {})
 {
-    const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
     if (!plan || plan->traits.extraTable != plans::ListTraits::OptionsCompared) return {};
+    const Money paid = RoundAmount(policy.Premium);
+    for (const plans::Option& option : plan->traits.options) {
+        policy.SurvivalBenefitOption = option.value;
+        if (const Money premium = plan->CalcPremiumWithWorking(policy); premium > 0 && premium == paid) return option.value;
+    }
+    return known > 0 ? known : plan->traits.defaultOption;
+}
+}
+
+plans::TPolicyDetail PolicyOf(const TPolicyRecord& r, int holder)
+{
     plans::TPolicyDetail policy{.PlanInternalNo = r.plan.PlanInternalNo,
-                                .HolderBirthDate = r.DOB.isValid() ? r.DOB : GetBirthDateForAges(holder),
+                                .HolderInternalNo = holder,
+                                .HolderBirthDate = r.DOB.isValid() ? r.DOB
+                                                   : r.age         ? r.DOC.addYears(-*r.age)
+                                                                   : GetBirthDateForAges(holder),
                                 .DOC = r.DOC,
                                 .Term = r.term,
                                 .PremiumPayingTerm = r.payingTerm,
                                 .Mode = r.mode,
-                                .SumAssured = r.sumAssured};
-    for (const plans::Option& option : plan->traits.options) {
-        policy.SurvivalBenefitOption = option.value;
-        if (const Money premium = plan->CalcPremiumWithWorking(policy); premium > 0 && premium == RoundAmount(r.premium)) return option.value;
-    }
-    return known > 0 ? known : plan->traits.defaultOption;
+                                .SumAssured = r.sumAssured,
+                                .Premium = r.premium};
+    policy.HolderBirthDate = BirthDate(policy.HolderBirthDate, policy.DOC);
+    policy.SurvivalBenefitOption = OptionOf(policy);
+    if (r.accidentBenefit) policy.AccidentAmount = plans::UsualAccidentCover(policy);
+    return policy;
 }
 
-// What the file would have had for the policy as it is stored.
-TPolicyRecord FormerRecord(const PolicyChange& change)
+plans::TPolicyDetail OnceRight(const PolicyChange& change)
 {
-    const StoredPolicy& stored = change.stored;
-    TPolicyRecord former = change.record;
-    former.plan.PlanInternalNo = stored.plan;
-    former.DOC = stored.commencement;
-    former.term = stored.term;
-    former.payingTerm = stored.payingTerm;
-    former.mode = stored.mode;
-    former.sumAssured = stored.sumAssured;
-    former.premium = stored.premium;
-    return former;
-}
-}
-
-Benefits BenefitsOf(const TPolicyRecord& record, int holder)
-{
-    return {record.accidentBenefit ? UsualAccidentCover(record) : Money(), OptionOf(record, holder)};
-}
-
-Benefits BenefitsOf(const PolicyChange& change)
-{
-    const StoredPolicy& stored = change.stored;
-    const TPolicyRecord former = FormerRecord(change);
-    TPolicyRecord now = change.record;
-    now.mode = change.NewMode();
-    const bool hasOtherPlan = now.plan.PlanInternalNo != stored.plan;
-    const Benefits asNew = BenefitsOf(now, stored.holder);
-    Benefits benefits{stored.accidentAmount, stored.option};
-    if (hasOtherPlan || now.sumAssured != stored.sumAssured)
-        benefits.accidentCover =
-            stored.accidentAmount == UsualAccidentCover(former) ? asNew.accidentCover : std::min(stored.accidentAmount, UsualAccidentCover(now));
-    if (hasOtherPlan || stored.option == 0)
-        benefits.option = asNew.option;
-    else if (stored.option == OptionOf(former, stored.holder))
-        benefits.option = OptionOf(now, stored.holder, stored.option);
-    return benefits;
+    const TPolicyRecord& record = change.record;
+    plans::TPolicyDetail entered = lines::policyLine.Load(change.stored.key).at(0);
+    entered.HolderBirthDate = BirthDate(entered.HolderBirthDate, entered.DOC);
+    const Money optionThen = OptionOf(entered);
+    entered.Mode = change.NewMode();    // Another mode leaves the cover of the paper.
+    plans::TPolicyDetail policy = entered;
+    policy.PlanInternalNo = record.plan.PlanInternalNo;
+    policy.Term = record.term;
+    policy.PremiumPayingTerm = record.payingTerm;
+    policy.SumAssured = record.sumAssured;
+    policy.Premium = record.premium;
+    plans::PutRight(policy, entered, plans::Change::Seen);
+    if (!record.accidentBenefit) policy.AccidentAmount = std::min(policy.AccidentAmount, entered.AccidentAmount);
+    if (policy.PlanInternalNo != entered.PlanInternalNo || entered.SurvivalBenefitOption == 0)
+        policy.SurvivalBenefitOption = OptionOf(policy);
+    else if (entered.SurvivalBenefitOption == optionThen)
+        policy.SurvivalBenefitOption = OptionOf(policy, optionThen);
+    return policy;
 }
 
 std::optional<Money> TariffPremium(const TPolicyRecord& r)
 {
     const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
-    const QDate born = r.DOB.isValid() ? r.DOB : r.age ? r.DOC.addYears(-*r.age) : QDate();
     const bool hasOnePremium = plan && !plan->traits.unitLinked && !plan->traits.switches.FUsesRatePeriods && !lines::IsPension(*plan);
-    if (!hasOnePremium || r.plan.JointLife || !born.isValid()) return {};
-    const Benefits benefits = BenefitsOf(r, 0);
-    return lines::SuggestedPremium(*plan, {.PlanInternalNo = r.plan.PlanInternalNo,
-                                           .HolderBirthDate = born,
-                                           .DOC = r.DOC,
-                                           .Term = r.term,
-                                           .PremiumPayingTerm = r.payingTerm,
-                                           .Mode = r.mode,
-                                           .SumAssured = r.sumAssured,
-                                           .AccidentAmount = benefits.accidentCover,
-                                           .SurvivalBenefitOption = benefits.option});
+    if (!hasOnePremium || r.plan.JointLife || !(r.DOB.isValid() || r.age)) return {};
+    plans::TPolicyDetail policy = PolicyOf(r, INT_MAX);    // He gets his record once this is saved.
+    policy.Premium = 0;
+    return lines::SuggestedPremium(*plan, policy);
 }
 
 void InsurePrincipal(int policy, int holder, int planNo, Money sum, Batch& batch)

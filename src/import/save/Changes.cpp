@@ -8,7 +8,7 @@
 #include "ledger/Records.h"
 #include "ledger/Schedule.h"
 #include "ledger/TermsHeld.h"
-#include "plans/PutRight.h"
+#include "lines/LineTable.h"
 #include "plans/RiderTerms.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -36,7 +36,7 @@ bool IsCoverToldLater(const PolicyChange& change)
 }
 
 // The premium and whatever else differs. Where the policy would change later, all terms are told, so that none of an older conversion comes back.
-Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Money premium)
+Values NewTerms(const PolicyChange& change, Money cover, const QString& payingTermColumn, Money premium)
 {
     const StoredPolicy& stored = change.stored;
     const TPolicyRecord& record = change.record;
@@ -46,54 +46,26 @@ Values NewTerms(const PolicyChange& change, const QString& payingTermColumn, Mon
     if (all || record.term != stored.term) terms.emplace_back("Term", record.term);
     if (all || record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
     if (all || record.sumAssured != stored.sumAssured) terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
-    if (const Money cover = BenefitsOf(change).accidentCover; cover != stored.accidentAmount || (all && !IsCoverToldLater(change)))
-        terms.emplace_back("AccidentAmount", QVariant::fromValue(cover));
+    if (cover != stored.accidentAmount || (all && !IsCoverToldLater(change))) terms.emplace_back("AccidentAmount", QVariant::fromValue(cover));
     if (all || change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
     return terms;
 }
 
-// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode. Of a smaller policy the riders cover less, and
-// those that last as long as it does still do when its term is put right.
-void FitRiders(const PolicyChange& change)
+// A rider's premium is one instalment, like the policy's, and costs as much a year in another mode. Of a smaller policy the riders cover less.
+void FitRiders(const PolicyChange& change, plans::TPolicyDetail right)
 {
-    const QString before = change.stored.mode, now = change.NewMode();
-    const TPolicyRecord& record = change.record;
-    const bool isSplit = GetModeMonths(before) != GetModeMonths(now) && before != "P" && now != "P",
-               isLess = record.sumAssured < change.stored.sumAssured,
-               hasOtherTerms = record.term != change.stored.term || record.payingTerm != change.stored.payingTerm;
-    if (!isSplit && !isLess && !hasOtherTerms) return;
-    RecordSet riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy", "PolicyProposalRider");
-    riders.Open({{"policy", change.stored.key}});
-    plans::TPolicyDetail policy{.PlanInternalNo = record.plan.PlanInternalNo,
-                                .HolderInternalNo = change.stored.holder,
-                                .ProposerInternalNo = change.stored.proposer,
-                                .DOC = change.stored.commencement,
-                                .Term = record.term,
-                                .PremiumPayingTerm = record.payingTerm,
-                                .Mode = now,
-                                .SumAssured = record.sumAssured,
-                                .Premium = record.premium};
-    for (const Row& rider : riders.Rows()) {
-        const Money premium = rider.Amount("Premium");
-        policy.Riders = {{.HolderInternalNo = rider.Int("HolderInternalNo"),
-                          .RiderInternalNo = rider.Int("RiderInternalNo"),
-                          .RiderTerm = rider.Int("Term"),
-                          .RiderPremiumPayingTerm = rider.Int("PremiumPayingTerm"),
-                          .RiderSumAssured = rider.Amount("SumAssured"),
-                          .RiderPremium = isSplit ? InstalmentInMode(premium, before, now) : premium}};
-        if (hasOtherTerms) {
-            plans::LoadLives(policy);
-            plans::TPolicyDetail former = policy;
-            former.Term = change.stored.term;
-            former.PremiumPayingTerm = change.stored.payingTerm;
-            plans::PutRight(policy, former, plans::Change::Seen);
-            rider["Term"] = policy.Riders[0].RiderTerm;
-            rider["PremiumPayingTerm"] = policy.Riders[0].RiderPremiumPayingTerm;
-        }
-        if (isLess) plans::Fit(policy.Riders[0], policy);
-        rider["SumAssured"] = policy.Riders[0].RiderSumAssured;
-        rider["Premium"] = RoundAmount(policy.Riders[0].RiderPremium);
+    if (right.Riders.empty()) return;
+    const QString before = change.stored.mode, now = right.Mode;
+    const bool isSplit = GetModeMonths(before) != GetModeMonths(now) && before != "P" && now != "P";
+    for (plans::TRider& rider : right.Riders) {
+        if (isSplit) rider.RiderPremium = InstalmentInMode(rider.RiderPremium, before, now);
+        if (right.SumAssured < change.stored.sumAssured) plans::Fit(rider, right);
+        rider.RiderPremium = RoundAmount(rider.RiderPremium);
     }
+    RecordSet riders(Db(), "select * from PolicyProposalRider where PolicyPropInternalNo = :policy order by PolicyProposalRiderInternalNo",
+                     "PolicyProposalRider");
+    riders.Open({{"policy", change.stored.key}});
+    lines::SetRiders(riders.Rows(), right.Riders);
     Db().Write(riders);
 }
 
@@ -107,9 +79,9 @@ bool IsKnown(const PolicyChange& change, QDate from)
     return !premium.isNull() && Normal(Type::Money, premium).value<Money>() == change.record.premium;
 }
 
-void WriteConversion(const PolicyChange& change, QDate from, Batch& batch)
+void WriteConversion(const PolicyChange& change, Money cover, QDate from, Batch& batch)
 {
-    Values row = NewTerms(change, "PremiumPayingTerm", change.record.premium);
+    Values row = NewTerms(change, cover, "PremiumPayingTerm", change.record.premium);
     row.emplace_back("ConversionInternalNo", batch.AddDocument("CON", from));
     row.insert(row.end(), {{"PolicyPropInternalNo", change.stored.key}, {"ApplicableFrom", from}, {"ConversionType", fromFile}});
     batch.Add("Conversion", row);
@@ -232,9 +204,10 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     // Moved back, it takes the new terms once it has those of then.
     const bool isConverted = change.Converts() && hasHistory && !movesBack && (change.wouldChangeLater || !IsKnown(change, convertsFrom)),
                isCorrected = change.Converts() && !hasHistory;
-    if (isConverted) WriteConversion(change, convertsFrom, batch);
+    const plans::TPolicyDetail right = isConverted || isCorrected ? OnceRight(change) : plans::TPolicyDetail();
+    if (isConverted) WriteConversion(change, right.AccidentAmount, convertsFrom, batch);
     if (isConverted || isCorrected) {
-        const Money option = BenefitsOf(change).option;
+        const Money option = right.SurvivalBenefitOption;
         if (option != change.stored.option) corrected.emplace_back("SurvivalBenefitOption", option > 0 ? QVariant::fromValue(option) : QVariant());
         const Money sum = isConverted ? change.stored.sumAssured : change.record.sumAssured;    // The ledger makes it that of the conversion.
         InsurePrincipal(change.stored.key, change.stored.holder, change.record.plan.PlanInternalNo, sum, batch);
@@ -248,11 +221,11 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
         if (!endsLater && terms.premium2 == 0 &&
             ledger::Terms{.premium2 = stored.premium2, .premium2From = stored.premium2From}.HasSecondPremium(convertsFrom))
             terms.premium2 = std::exchange(terms.premium, stored.premium);
-        std::ranges::copy(NewTerms(change, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
+        std::ranges::copy(NewTerms(change, right.AccidentAmount, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
         if (mode != before && (ledger::SaysWhoPays(mode) || ledger::SaysWhoPays(before))) corrected.emplace_back("ECS", ledger::IsCollected(mode));
         if (terms.premium2 != 0 || (stored.premium2 != 0 && endsLater)) corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
         if (terms.premium2 != 0 && stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
-        FitRiders(change);
+        FitRiders(change, right);
         ledger::FollowPrincipal(Db(), change.stored.key, change.stored.sumAssured, change.record.sumAssured);
         batch.tables << "PolicyProposalRider"
                      << "PolicyProposalHolder";

@@ -246,7 +246,7 @@ private:
         const int key = batch.AddDocument("POL", r.DOC);
         const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
         const int holder = policy.holder == none ? 0 : members[policy.holder];
-        const Benefits benefits = BenefitsOf(r, holder);
+        const plans::TPolicyDetail told = PolicyOf(r, holder);
         // clang-format off
         batch.Add("PolicyProposal",
                   {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
@@ -254,8 +254,8 @@ private:
                    {"HolderInternalNo", member(policy.holder)}, {"ProposerInternalNo", member(policy.proposer)},
                    {"JointHolderInternalNo", member(policy.jointHolder)}, {"Nominee", r.nominee}, {"PlanInternalNo", r.plan.PlanInternalNo},
                    {"Term", r.term}, {"PremiumPayiTerm", r.payingTerm}, {"Mode", r.mode}, {"ECS", ledger::IsCollected(r.mode)},
-                   {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(benefits.accidentCover)},
-                   {"SurvivalBenefitOption", benefits.option > 0 ? Of(benefits.option) : QVariant()},
+                   {"SumAssured", Of(r.sumAssured)}, {"AccidentAmount", Of(told.AccidentAmount)},
+                   {"SurvivalBenefitOption", told.SurvivalBenefitOption > 0 ? Of(told.SurvivalBenefitOption) : QVariant()},
                    {"Premium", Of(terms.premium)}, {"Premium2", terms.premium2 > 0 ? Of(terms.premium2) : QVariant()},
                    {"Premium2DOC", terms.premium2From}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid},
                    {"FupUpdatedOn", r.toldOn}});

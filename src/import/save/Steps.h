@@ -2,6 +2,7 @@
 #include "import/WorkBook.h"
 #include "import/save/Batch.h"
 #include "ledger/Schedule.h"
+#include "plans/Policy.h"
 
 // The two halves of the save. Both run inside its transaction.
 namespace importing {
@@ -12,12 +13,10 @@ std::vector<int> SaveNewRows(const WorkBook& book, Batch& batch);
 void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members, Batch& batch);
 // Where the premium falls after the first year, files tell the one that is paid by then. The sum assured goes by the first.
 ledger::Terms TermsOf(const TPolicyRecord& record);
-// What most files don't tell, but the plan, the sum and the premium do.
-struct Benefits {
-    Money accidentCover{}, option{};
-};
-Benefits BenefitsOf(const TPolicyRecord& record, int holder);    // of a new policy
-Benefits BenefitsOf(const PolicyChange& change);                 // The same, but what was entered otherwise for the former terms stays.
+// A new policy. Its accident cover and its option most files don't tell, but the plan, the sum and the premium do.
+plans::TPolicyDetail PolicyOf(const TPolicyRecord& record, int holder);
+// The stored policy on the terms of the file, with the cover, the option and the years of riders that follow from them.
+plans::TPolicyDetail OnceRight(const PolicyChange& change);
 // What such a policy costs by the tariff. None: there is no rate, or the client or a second life decides it, of which the source doesn't tell.
 std::optional<Money> TariffPremium(const TPolicyRecord& record);
 // A plan for several lives covers the life assured as its principal member. Nothing is added to the members that a policy has.

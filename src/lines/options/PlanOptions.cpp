@@ -20,13 +20,6 @@ constexpr int oldestAtVesting = 85;
 
 bool IsQuotedAnnuity(const PlanLine& line) { return line.IsQuoted && IsPension(*line.Plan()); }
 
-Codes Choices(const plans::TDMPlan& plan)
-{
-    Codes choices;
-    for (const plans::Option& option : plan.traits.options) choices.push_back({option.text, QVariant::fromValue(option.value)});
-    return choices;
-}
-
 // The line as its pension begins: by then its holder is no older than the tariff knows.
 PlanLine AtVesting(PlanLine line)
 {
@@ -70,10 +63,11 @@ std::vector<Setting> General(PlanLine& line)
     }
     if (IsCancerCover(plan)) {
         line.CancerCoverOption = std::max(line.CancerCoverOption, 1);
-        all.push_back(Keeps(line.CancerCoverOption, "Cancer Cover Option :", "CancerCoverOption", Choices(plan), Wide));
+        all.push_back(Keeps(line.CancerCoverOption, "Cancer Cover Option :", "CancerCoverOption", OptionsOfPlan(line.PlanInternalNo), Wide));
     } else if (!plan.traits.options.empty()) {
         if (line.SurvivalBenefitOption <= 0) line.SurvivalBenefitOption = plan.traits.defaultOption;
-        all.push_back(Keeps(line.SurvivalBenefitOption, "Survival Benefit Option :", "SurvivalBenefitOption", Choices(plan), Wide));
+        all.push_back(
+            Keeps(line.SurvivalBenefitOption, "Survival Benefit Option :", "SurvivalBenefitOption", OptionsOfPlan(line.PlanInternalNo), Wide));
     }
     if (has.FAccruedBonusRule) all.push_back(Keeps(line.BonusRateAfterPPT, "Bonus Rate After PPT :", "BonusRateAfterPPT"));
     if (IsQuotedAnnuity(line)) {

@@ -85,14 +85,18 @@ void FollowLaterPremium(const TDMPlan& plan, TPolicyDetail& policy, const TPolic
 }
 }
 
-Money UsualAccidentCover(const TPolicyDetail& policy)
+bool CoversAccident(const TPolicyDetail& policy)
 {
     const TDMPlan* plan = FindPlan(policy.PlanInternalNo);
-    const bool covers = plan && plan->Row().AccidentDeathBenefit >= 1 && !std::ranges::count(policy.Riders, accidentRider, &TRider::RiderInternalNo);
-    if (!covers) return {};
+    return plan && plan->Row().AccidentDeathBenefit >= 1 && !std::ranges::count(policy.Riders, accidentRider, &TRider::RiderInternalNo);
+}
+
+Money UsualAccidentCover(const TPolicyDetail& policy)
+{
+    if (!CoversAccident(policy)) return {};
     TPolicyDetail alone = policy;
     alone.Held.emplace();
-    return std::min(policy.SumAssured, plan->GetMaxAccidentSA(alone));
+    return std::min(policy.SumAssured, FindPlan(policy.PlanInternalNo)->GetMaxAccidentSA(alone));
 }
 
 void PutRight(TPolicyDetail& policy, const TPolicyDetail& entered, Change change)

@@ -68,9 +68,7 @@ Money UsualOption(const TDMPlan& plan) { return std::max(plan.traits.defaultOpti
 void OfferOptions(Row settings)
 {
     const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
-    Codes choices;
-    if (plan)
-        for (const plans::Option& option : plan->traits.options) choices.push_back({option.text, QVariant::fromValue(option.value)});
+    const Codes choices = lines::OptionsOfPlan(settings.Int("plan"));
     settings.Suggest("option", choices);
     settings["option"] = choices.empty() ? QVariant() : QVariant::fromValue(UsualOption(*plan));
 }

@@ -248,8 +248,7 @@ void FollowProposals(Row policy)
 {
     if (!policy.Woke(first) && !policy.Woke(second)) return;
     const bool cameBefore = CameBeforeProposal(policy);
-    Refuse(policy.Woke(first) && !policy.IsNew() && !cameBefore &&
-               DocumentsOfPolicy(Db(), policy.Value(policyKey)) != QStringList("Policy Confirmation"),
+    Refuse(policy.Woke(first) && !policy.IsNew() && !cameBefore && !IsOnlyConfirmed(policy),
            "Policy can't be Saved. To Edit the policy, Use Policy Conversion");
     if (!policy.Has(first)) policy[second] = QVariant();
     const StoredProposal one(policy.Int(first)), other(policy.Int(second));
@@ -281,11 +280,6 @@ bool IsTakenAnew(Row policy) { return policy.Has(first + asRead) && !CameBeforeP
 // Some plans end at a certain age, so that another commencement or birth date has another term.
 void SettleTerms(Row policy)
 {
-    if (IsTakenAnew(policy)) {
-        const StoredProposal proposal(policy.Int(first));
-        policy["Term"] = proposal.row.Value("Term");
-        policy["PremiumPayiTerm"] = proposal.row.Value("PremiumPayingTerm");
-    }
     const auto settle = [&](const char* column, const lines::Allowed& years) {
         if (years && years->size() == 1) policy[column] = years->front();
     };
@@ -293,24 +287,10 @@ void SettleTerms(Row policy)
     settle("PremiumPayiTerm", lines::AllowedPayingTerms(lines::policyLine.Read(policy)));
 }
 
-void FollowAge(Row policy)
-{
-    if ((policy.Woke(date) || (policy.Woke(first) && !CameBeforeProposal(policy))) && PlanOf(policy)) SettleTerms(policy);
-}
-
-// The client has chosen the riders and the accident cover proposed. They follow another commencement or life, and the riders cost what that asks.
-void FitCover(Row policy, const lines::PlanLine& proposed)
-{
-    lines::PlanLine line = lines::policyLine.Read(policy);
-    line.Premium = 0;    // It follows the cover.
-    plans::PutRight(line, proposed, plans::Change::Seen);
-    lines::PriceRiders(line);
-    policy["AccidentAmount"] = line.AccidentAmount;
-    lines::SetRiders(lines::policyLine.RidersOf(policy), line.Riders);
-}
-
-// What the tariff asks for the day proposed, it asks for the commencement. A premium that was typed stays, unless it was for another term or age.
-void FollowPrice(Row policy)
+// The client has chosen what was proposed, for the day proposed. Another commencement, or a life whose record was put right since, has the terms, the
+// riders and the accident cover that follow, and the price that the tariff asks for them. A premium that was typed stays, unless it was for another
+// term or age. The proposal of a pension may name the premium alone.
+void FitToDay(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
     if (!IsTakenAnew(policy) || !plan) return;
@@ -321,25 +301,30 @@ void FollowPrice(Row policy)
     const bool hasOtherLives = IsPutRightSinceSaved(proposal.row, {stored});
     if (hasOtherLives && policy.Woke(first))
         ask->Say("The record of a person named in this proposal was put right after it was saved. Please compare the premium with the policy.");
-    if (lines::IsPension(*plan) || plan->traits.unitLinked) return;
-    for (const char* column : {"Premium", "AccidentAmount"}) policy[column] = proposal.row.Value(column);
+    for (const char* column : {"Term", "SumAssured", "AccidentAmount", "Premium", "Annuity"}) policy[column] = proposal.row.Value(column);
+    policy["PremiumPayiTerm"] = proposal.row.Value("PremiumPayingTerm");
     riders.Take(policy, key);
-    const bool hasOtherTerm =
-        policy.Int("Term") != proposal.row.Int("Term") || policy.Int("PremiumPayiTerm") != proposal.row.Int("PremiumPayingTerm");
-    if (!hasOtherLives && !hasOtherTerm && DateOf(policy) == proposal.row.Date("BackDating")) return;
-    if (!hasOtherLives && !hasOtherTerm && TariffPremium(proposed) != proposal.row.Amount("Premium")) return;
-    FitCover(policy, proposed);
+
+    SettleTerms(policy);
+    if (lines::IsPension(*plan)) return CompletePension(policy);
+    const bool hasOtherTerm = policy.Int("Term") != proposed.Term || policy.Int("PremiumPayiTerm") != proposed.PremiumPayingTerm,
+               isOfTariff = DateOf(policy) != proposed.DOC && TariffPremium(proposed) == proposed.Premium;
+    if (plan->traits.unitLinked || !(hasOtherLives || hasOtherTerm || isOfTariff)) return;
+    lines::PlanLine line = lines::policyLine.Read(policy);
+    line.Premium = 0;    // It follows the cover.
+    plans::PutRight(line, proposed, plans::Change::Seen);
+    lines::PriceRiders(line);
+    policy["AccidentAmount"] = line.AccidentAmount;
+    lines::SetRiders(lines::policyLine.RidersOf(policy), line.Riders);
     if (const auto now = TariffPremium(lines::policyLine.Read(policy))) policy["Premium"] = *now;
 }
 
-// The proposal of a pension may name the premium alone. What that buys goes by the age at commencement.
-void FillInPension(Row policy)
+// Of a policy that was confirmed before.
+void FollowDate(Row policy)
 {
-    const plans::TDMPlan* plan = PlanOf(policy);
-    if (!IsTakenAnew(policy) || !plan || !lines::IsPension(*plan)) return;
-    const StoredProposal proposal(policy.Int(first));
-    for (const char* column : {"SumAssured", "Annuity"}) policy[column] = proposal.row.Value(column);
-    CompletePension(policy);
+    if (IsTakenAnew(policy) || !policy.Woke(date) || !PlanOf(policy)) return;
+    SettleTerms(policy);
+    PriceConfirmed(policy);
 }
 
 void Describe(Row policy)
@@ -354,24 +339,16 @@ std::vector<Rule> Rules()
     return {{{policyKey}, OfferProposals},
             {{"PolicyNo"}, FollowPolicyNo},
             {{first, second}, FollowProposals},
-            {{"PlanInternalNo", date}, FollowAge},
             {{"Mode", date}, FollowCommencement},
-            {{first, date}, FollowPrice},
-            {{"Term", date},
-             [](Row policy) {
-                 if (!IsTakenAnew(policy)) PriceConfirmed(policy);
-             }},
-            {{first, date}, FillInPension},
+            {{first, date}, FitToDay},
+            {{first, date}, FollowDate},
             {{"PlanInternalNo", "Premium", date}, FollowPremium},
             {{"PlanInternalNo", "PolicyProposalRider"}, Describe}};
 }
 
 void FollowPeople(Row policy, const SavedPeople&)
 {
-    if (!policy.IsNew() || !PlanOf(policy)) return;
-    SettleTerms(policy);
-    FollowPrice(policy);
-    FillInPension(policy);
+    if (policy.IsNew()) FitToDay(policy);
 }
 
 void Check(Row policy)
@@ -402,9 +379,8 @@ void Recheck(Row policy)
 {
     if (!policy.IsNew()) {
         // Another user may have entered a document on the former terms.
-        const QStringList documents = DocumentsOfPolicy(Db(), policy.Value(policyKey));
-        Refuse((policy.Changed("LastUnPaidPremium") && documents.contains("Premium Deposit")) ||
-                   ((policy.Changed("Premium") || policy.Changed("Annuity")) && documents != QStringList("Policy Confirmation")),
+        Refuse((policy.Changed("LastUnPaidPremium") && DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit")) ||
+                   ((policy.Changed("Premium") || policy.Changed("Annuity")) && !IsOnlyConfirmed(policy)),
                "Policy can't be Saved. To Edit the policy, Use Policy Conversion", date);
     }
     for (const QString& field : {first, second}) {

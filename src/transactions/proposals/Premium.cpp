@@ -6,6 +6,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/SetOver.h"
@@ -67,16 +68,21 @@ void FollowPlan(Row p)
     if (!lines::NeedsSum(*plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
 }
 
-// As much accident cover as the life can still take. Other terms or another life may allow more or less, but leave a smaller amount that was typed.
+// The stored proposal has the accident cover that its plan brings by itself for the life, as it was when it was saved. Nobody has chosen that.
+bool HadUsualCover(Row p)
+{
+    if (p.IsNew() || p.Changed("AccidentAmount")) return false;
+    const PlanLine stored = planLine.ReadStored(p), entered = lines::AtFormerAge(stored, BirthDatesWhenSaved(p, {stored}));
+    return entered.AccidentAmount == plans::UsualAccidentCover(entered);
+}
+
+// As much accident cover as the life can still take. A smaller amount that was chosen stays as far as that allows it.
 void FollowSum(Row p)
 {
-    const bool anew = WokeAny(p, {"SumAssured", "PlanInternalNo"});
-    if (!anew && !WokeAny(p, {"HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
+    if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
     const PlanLine line = planLine.Read(p);
-    const bool covers = line.Plan() && line.Plan()->Row().AccidentDeathBenefit >= 1 && !lines::HasRider(line, plans::accidentRider);
-    const Money most = covers && line.HolderInternalNo ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
-    const QDate begins = p.Date("BackDating"), began = p.Woke("BackDating") ? p.Before("BackDating").toDate() : begins;
-    if ((anew && !p.IsNew() && lines::HasUsualAccidentAmount(planLine, p)) || LackedCoverAsMinor(p, begins, began))
+    const Money most = line.HolderInternalNo && plans::CoversAccident(line) ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
+    if (HadUsualCover(p))
         p["AccidentAmount"] = most;
     else
         FillInUpTo(p, "AccidentAmount", most, most);
@@ -183,9 +189,6 @@ void FindGivenFigure(Row p)
     }
 }
 
-// What the client pays into a fund is his choice, and an annuity that begins at once costs its sum assured.
-bool HasTariff(const plans::TDMPlan& pension) { return pension.traits.sumFromMaturity && pension.traits.vesting.form != plans::Vesting::Start; }
-
 // The sum assured that was found for an annuity.
 void FollowAnnuityWanted(Row p)
 {
@@ -198,7 +201,7 @@ void FollowAnnuityWanted(Row p)
     const std::optional<PlanLine> priced = PricedPension(p, annuity);
     if (!priced) return;
     p[sum] = priced->NCO;
-    if (!HasTariff(*PlanOf(p)) && p.Has(premium)) SetOver(p, premium, p.Value(sum));
+    if (!lines::HasTariff(*PlanOf(p)) && p.Has(premium)) SetOver(p, premium, p.Value(sum));
 }
 
 // Premium and annuity. Where the terms have no price, those that go along are empty until there is one again.
@@ -218,7 +221,7 @@ void RecalcAnnuity(Row p)
     const bool hasOtherTerms = WokeAny(p, ofPremium) || WokeAny(p, {"ProposalRider", "AnnuityMode", "AnnuityOptionInternalNo"});
     const bool goesAlong = hasOtherTerms || (!lead.isEmpty() && p.Woke(lead));
     for (const QString& figure : {premium, annuity}) {
-        const bool isFree = figure == lead || (figure == premium && !HasTariff(*PlanOf(p)));
+        const bool isFree = figure == lead || (figure == premium && !lines::HasTariff(*PlanOf(p)));
         if (isFree || p.Woke(figure)) following.removeOne(figure);
         if (isFree) continue;
         // The sum may be the least on sale that pays the annuity, and pay a little more.
@@ -250,7 +253,7 @@ std::optional<Ask::Objection> ObjectionToPremium(Row p, const PlanLine& line)
     const QStringList columns{"PlanInternalNo", "HolderInternalNo", "BackDating",     "Term",   "PremiumPayingTerm",
                               "Mode",           "SumAssured",       "AccidentAmount", "Premium"};
     const bool isNew = p.Lines("ProposalRider").IsChanged() || std::ranges::any_of(columns, [&](const QString& column) { return p.Changed(column); });
-    const std::optional<PlanLine> priced = isNew && IsPension(p) && HasTariff(*PlanOf(p)) && p.Has(sum) ? lines::Price(line) : std::nullopt;
+    const std::optional<PlanLine> priced = isNew && IsPension(p) && lines::HasTariff(*PlanOf(p)) && p.Has(sum) ? lines::Price(line) : std::nullopt;
     if (!priced || priced->Premium == line.Premium) return {};
     return Ask::Objection{"Premium may be wrong", "For this sum assured and these terms the premium is " + FormatAmount({}, priced->Premium) + "."};
 }

@@ -560,6 +560,18 @@ TEST_P(PolicyPlans, TheAccidentCoverOfAPensionBuysNoPrice)
     EXPECT_EQ(p.Amount("SumAssured"), 5'00'000);
 }
 
+// It was chosen in a window, for a plan that was typed by mistake.
+TEST_P(PolicyPlans, AnOptionGoesWithTheWrongPlan)
+{
+    const Row p = Begin(814);
+    p["SumAssured"] = Money(1'00'000);
+    p["PlanInternalNo"] = 834;
+    ChooseOption(p);
+    p["HolderInternalNo"] = wife;
+    p["PlanInternalNo"] = 814;
+    EXPECT_FALSE(p.Has("SurvivalBenefitOption"));
+}
+
 TEST_P(PolicyPlans, AccidentCoverGoesWithTheSum)
 {
     for (const bool isStored : {false, true}) {

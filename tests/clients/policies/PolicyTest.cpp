@@ -605,9 +605,10 @@ TEST_P(PolicyEntry, APolicyThatBeganWhileItsHolderWasAMinorLosesItsAccidentCover
     EXPECT_EQ(dated({2015, 7, 10}), 1'00'000);
 }
 
-// The life assured was a minor by his birth date, or the policy was entered for a minor, and the other way round. Premium and cover stand on one
-// paper, so the premium tells which one the policy has. One that fits neither leaves what nobody sees, while the dialog offers the usual cover.
-TEST_P(PolicyEntry, AccidentCoverFollowsAMinorOrAnAdultAsThePremiumSays)
+// The life assured was a minor by his birth date, or the policy was entered for a minor, and the other way round. Or it was entered with a health
+// plan, which has no such cover. Premium and cover stand on one paper, so the premium tells which one the policy has. One that fits neither leaves
+// what nobody sees, while the dialog offers the usual cover.
+TEST_P(PolicyEntry, AccidentCoverFollowsLifeAndPlanAsThePremiumSays)
 {
     db->Run("update BasicPremium set Age = 16 where Age = 50");    // a child's rate
     plans::ForgetTariff();
@@ -635,6 +636,7 @@ TEST_P(PolicyEntry, AccidentCoverFollowsAMinorOrAnAdultAsThePremiumSays)
         int cover;
         Money premium;
         int byBirthDate, inDialog;
+        int plan = 814;
     } cases[]{{minor, adult, 0, withCover, 2'00'000, 2'00'000},
               {minor, adult, 0, withCover + 5, 2'00'000, 2'00'000},
               {minor, adult, 0, without, 0, 0},
@@ -643,11 +645,13 @@ TEST_P(PolicyEntry, AccidentCoverFollowsAMinorOrAnAdultAsThePremiumSays)
               {minor, adult, 1'00'000, withCover, 1'00'000, 1'00'000},
               {adult, minor, 2'00'000, ofMinor, 0, 0},
               {adult, minor, 2'00'000, ofMinor + 5, 0, 0},
-              {adult, minor, 2'00'000, withCover, 2'00'000, 2'00'000}};
-    for (const auto& [before, now, cover, premium, byBirthDate, inDialog] : cases) {
+              {adult, minor, 2'00'000, withCover, 2'00'000, 2'00'000},
+              {adult, adult, 0, without + 5, 0, 0, 903},
+              {adult, adult, 0, withCover + 5, 0, 2'00'000, 903}};
+    for (const auto& [before, now, cover, premium, byBirthDate, inDialog, plan] : cases) {
         const auto store = [&](int holder) {
-            db->Run("update PolicyProposal set HolderInternalNo = :holder, AccidentAmount = :cover, Premium = :premium",
-                    {{"holder", holder}, {"cover", cover}, {"premium", QVariant::fromValue(premium)}});
+            db->Run("update PolicyProposal set HolderInternalNo = :holder, AccidentAmount = :cover, Premium = :premium, PlanInternalNo = :plan",
+                    {{"holder", holder}, {"cover", cover}, {"premium", QVariant::fromValue(premium)}, {"plan", plan}});
         };
         const std::string which = std::to_string(now.year()) + ", " + std::to_string(cover) + ", " + premium.ToText().toStdString();
         isBorn(before);
@@ -658,6 +662,7 @@ TEST_P(PolicyEntry, AccidentCoverFollowsAMinorOrAnAdultAsThePremiumSays)
         store(before == minor ? 13 : int(client));
         module.FormShowRecord(policy);
         module.Set().Current()["HolderInternalNo"] = now == minor ? 13 : int(client);
+        module.Set().Current()["PlanInternalNo"] = 814;
         EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), inDialog) << which;
         if (now == minor) continue;
         module.Set().Current()["Premium"] = without;
