@@ -68,20 +68,26 @@ void FollowPlan(Row p)
     if (!lines::NeedsSum(*plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
 }
 
-// The stored proposal has the accident cover that its plan brings by itself for the life, as it was when it was saved. Nobody has chosen that.
+// What the plan lets this life take beside his other policies.
+Money MostCover(const PlanLine& line)
+{
+    return line.HolderInternalNo && plans::CoversAccident(line) ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
+}
+
+// The stored proposal has the accident cover that its plan brings by itself for the life, as it was when it was saved, or what his other policies
+// leave of that. Nobody has chosen it.
 bool HadUsualCover(Row p)
 {
     if (p.IsNew() || p.Changed("AccidentAmount")) return false;
     const PlanLine stored = planLine.ReadStored(p), entered = lines::AtFormerAge(stored, BirthDatesWhenSaved(p, {stored}));
-    return entered.AccidentAmount == plans::UsualAccidentCover(entered);
+    return entered.AccidentAmount == plans::UsualAccidentCover(entered) || entered.AccidentAmount == MostCover(entered);
 }
 
 // As much accident cover as the life can still take. A smaller amount that was chosen stays as far as that allows it.
 void FollowSum(Row p)
 {
     if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
-    const PlanLine line = planLine.Read(p);
-    const Money most = line.HolderInternalNo && plans::CoversAccident(line) ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
+    const Money most = MostCover(planLine.Read(p));
     if (HadUsualCover(p))
         p["AccidentAmount"] = most;
     else

@@ -1862,3 +1862,19 @@ TEST_P(Proposals, AStoredOneGetsAccidentCoverWithTheDateThatMakesItsLifeAnAdult)
     proposal.Set().Current()["BackDating"] = QDate(2026, 5, 10);
     EXPECT_EQ(proposal.Set().Current().Amount("AccidentAmount"), 0);
 }
+
+TEST_P(Proposals, AStoredOneGetsItsAccidentCoverOnceItIsForTheRightLife)
+{
+    AddMember(15, "Shivaji Patil", {1982, 1, 1});
+    AddPolicy();
+    for (const int held : {99'00'000, 1'00'00'000}) {
+        db->Run("update PolicyProposal set HolderInternalNo = 15, SumAssured = :held, AccidentAmount = :held", {{"held", held}});
+        Begin(proposal, Usual(15));
+        ASSERT_EQ(Save(proposal), "");
+        proposal.FormShowRecord(proposal.Key());
+        EXPECT_EQ(proposal.Set().Current().Amount("AccidentAmount"), 1'00'00'000 - held) << "what his other policy leaves";
+        const Row p = Fill(proposal, {{"ProposerInternalNo", int(client)}});
+        EXPECT_EQ(Texts(p, {"HolderInternalNo", "AccidentAmount", "Premium"}), "11 200000 9600");
+        proposal.FormRefresh();
+    }
+}
