@@ -1,7 +1,7 @@
-// Amounts, or why there are none, and the notes beside them.
+#include "worth/Figure.h"
+#include "plans/Plan.h"
 #include "plans/RateWatch.h"
 #include "platform/system/Tr.h"
-#include "worth/Worth.h"
 
 using namespace plans;
 

@@ -3,6 +3,7 @@
 #include "ledger/SurvivalBenefits.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/premium/Arrears.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
