@@ -57,7 +57,7 @@ QString Worth::Columns()
         (select sum(Amount) from Loan
             where PolicyPropInternalNo = p.PolicyPropInternalNo and InterestPaymentInternalNo is null) as LoanAmount,
         (select sum(Amount) from Maturity where PolicyPropInternalNo = p.PolicyPropInternalNo and MaturityType = 'MA') as PaidAtMaturity,
-        p.EndedOn, p.MaturesOn, p.FundEndsOn)";
+        p.EndedOn, p.MaturesOn, p.FundEndsOn, h.DiedOn as HolderDied, joint.DiedOn as JointDied)";
 }
 
 QString Worth::Joins()

@@ -42,6 +42,10 @@ public:
     Figure SurrenderValue(plans::Working& working = plans::NoWorking) const;
     Figure Loan() const;
 
+    // Whether a figure can be told is decided here alone. Use it for rules that stand elsewhere.
+    using Rule = std::function<Money(const Worth&)>;
+    Figure Ask(const Rule& rule) const;
+
     plans::BenefitArgs args;
     const plans::TDMPlan* plan;
     enum State {
@@ -57,11 +61,9 @@ private:
     plans::BenefitArgs Paying() const;      // as the payouts go by it
     Money AtMostLeft(Money value) const;    // the value, or what the policy still pays in life, if that is less
     Figure Part(const std::function<Money(const plans::BenefitArgs&)>& part) const;    // of the surrender value
-    using Rule = std::function<Money(const Worth&)>;
-    Figure Ask(const Rule& rule) const;
-    Figure Left(const Rule& rule) const;      // 0 for a closed policy
-    Figure InLife(const Rule& rule) const;    // nor after a death
-    bool IsPaidOut() const;                   // Its premiums have stopped, and the insurer has paid out its fund.
+    Figure Left(const Rule& rule) const;                                               // 0 for a closed policy
+    Figure InLife(const Rule& rule) const;                                             // nor after a death
+    bool IsPaidOut() const;    // Its premiums have stopped, and the insurer has paid out its fund.
     bool AgeIsUnknown() const { return !args.HolderBirthDate.isValid() && args.DOC.isValid(); }
     Figure AtAnyAge(const std::function<Figure(const Worth&)>& figure) const;
 

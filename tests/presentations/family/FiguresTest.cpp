@@ -707,7 +707,9 @@ TEST_P(Figures, AWidowGetsThePensionThatGoesOnForHer)
     EXPECT_EQ(ReturnsOf(paidBack).back(), "01/02/2088 Maturity 0");
     EXPECT_EQ(PaidToHeirs(paidBack).back().amount, 1'00'000);
     AddClaim(Add({.status = "C", .holder = wife}), "DT", {2026, 12, 1}, 1);
-    EXPECT_EQ(ReturnsOf(policy).size(), 1) << "she has died, too";
+    EXPECT_EQ(ReturnsOf(policy).value(1), "15/07/2026 Pension 0 2500") << "until she has died, too";
+    EXPECT_EQ(ReturnsOf(policy).size(), 2);
+    EXPECT_EQ(ReturnsOf(paidBack).back(), "01/12/2026 Maturity 0");
 }
 
 // One that rises is suggested as it began, and one that a fund buys with the premiums to come.
