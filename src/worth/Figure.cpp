@@ -14,6 +14,15 @@ Figure Rated(const std::function<Money()>& rule)
     return value;
 }
 
+void AddUp(Figure& sum, const Figure& more)
+{
+    const Figure before = sum;
+    sum = sum && more ? Figure(*sum + *more) : Figure();
+    sum.isTooLow = before.isTooLow || more.isTooLow;
+    sum.needsAge = before.needsAge || more.needsAge;
+    sum.isEstimate = before.isEstimate || more.isEstimate;
+}
+
 QString MissingRates(const std::set<QString>& planNumbers)
 {
     return "The tariff lacks rates of plan " + QStringList(planNumbers.begin(), planNumbers.end()).join(", ") +

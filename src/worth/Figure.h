@@ -17,6 +17,8 @@ struct Figure : std::optional<Money> {
     bool needsAge = false;      // It is missing since it goes by the holder's age, which nobody knows.
     bool LacksRates() const { return !has_value() || isTooLow; }
 };
+// A sum that lacks a part is missing.
+void AddUp(Figure& sum, const Figure& more);
 Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.
 // Explains figures that lack rates, beside whatever shows some.
 QString MissingRates(const std::set<QString>& planNumbers);

@@ -14,16 +14,6 @@ using namespace plans;
 namespace family {
 namespace {
 
-// A sum that lacks a part is missing.
-void AddUp(Figure& sum, const Figure& more)
-{
-    const Figure before = sum;
-    sum = sum && more ? Figure(*sum + *more) : Figure();
-    sum.isTooLow = before.isTooLow || more.isTooLow;
-    sum.needsAge = before.needsAge || more.needsAge;
-    sum.isEstimate = before.isEstimate || more.isEstimate;
-}
-
 // Whoever goes on paying comes to the terms of a conversion ahead.
 QDate LastPremiumOf(const StoredPolicy& policy)
 {

@@ -164,9 +164,9 @@ private:
 
 void AddYearlyReturns(std::vector<Return>& rows)
 {
-    Money sum;
+    Figure sum = 0;
     for (size_t i = 0; i < rows.size() && rows.size() > 1; ++i) {
-        sum += rows[i].amount.value_or(0);
+        AddUp(sum, rows[i].amount);
         if (i + 1 == rows.size() || rows[i + 1].date.year() != rows[i].date.year()) rows[i].yearlyReturn = std::exchange(sum, 0);
     }
 }
