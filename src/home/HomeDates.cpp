@@ -3,7 +3,6 @@
 #include "core/SubAgents.h"
 #include "home/HomeList.h"
 #include "ledger/SurvivalBenefits.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/ConnectionLost.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"

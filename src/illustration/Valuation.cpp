@@ -2,6 +2,7 @@
 #include "illustration/Steps.h"
 #include "plans/PaidYears.h"
 #include "plans/pensions/AnnuityPlan.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PolicyOverTime.h"

@@ -7,7 +7,7 @@
 #include "plans/benefits/CoverInAll.h"
 #include "plans/benefits/LeftInLife.h"
 #include "plans/premium/ValuedPremium.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoppedFund.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PolicyOverTime.h"

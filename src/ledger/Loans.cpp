@@ -2,7 +2,6 @@
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
 #include "plans/Plan.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 
 namespace ledger {

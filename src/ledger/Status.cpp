@@ -4,7 +4,7 @@
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
 #include "plans/Plan.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoppedFund.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 

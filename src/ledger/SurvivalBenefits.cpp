@@ -45,11 +45,9 @@ QString MonthsOn(const QString& terms)
         .arg(terms, withIncome);
 }
 
-// An income for the heirs is paid only after a death.
+// An income for the heirs is paid only after the holder's death.
 const QString onlyOnceDue = R"( and (benefit.IsForHeirs = 0 or (p.PolicyStatus = 'C' and AddMonths(t.Date, benefit.Month) >
-    (select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo
-        where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.MaturityType in )" +
-                            deathClaims + "))) ";
+    (select DiedOn from Member where MemberInternalNo = p.HolderInternalNo))) )";
 }
 
 QString MaturesForHeirs()

@@ -1,7 +1,7 @@
 #pragma once
 #include "clients/people/Lives.h"
 #include "lines/LineTable.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 // What quotations and keyman quotations have in common.
 

@@ -1,7 +1,7 @@
-// Amounts, or why there are none, and the notes beside them.
+#include "worth/Figure.h"
+#include "plans/Plan.h"
 #include "plans/RateWatch.h"
 #include "platform/system/Tr.h"
-#include "worth/Worth.h"
 
 using namespace plans;
 
@@ -12,6 +12,15 @@ Figure Rated(const std::function<Money()>& rule)
     if (rates.lacks) return {};
     value.isTooLow = rates.lacksAddition;
     return value;
+}
+
+void AddUp(Figure& sum, const Figure& more)
+{
+    const Figure before = sum;
+    sum = sum && more ? Figure(*sum + *more) : Figure();
+    sum.isTooLow = before.isTooLow || more.isTooLow;
+    sum.needsAge = before.needsAge || more.needsAge;
+    sum.isEstimate = before.isEstimate || more.isEstimate;
 }
 
 QString MissingRates(const std::set<QString>& planNumbers)

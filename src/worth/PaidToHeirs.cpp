@@ -3,7 +3,6 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
-#include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/units/FundPrice.h"
@@ -13,17 +12,8 @@
 using namespace plans;
 
 namespace {
-QDate DeathClaimedOn(Row policy)
-{
-    if (policy.Text("PolicyStatus") != "C") return {};
-    return Db().Date("select min(h.Date) from Maturity as c join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo "
-                     "where c.PolicyPropInternalNo = :policy and c.MaturityType in " +
-                         deathClaims + " and " + ClosesPolicy("c"),
-                     {{"policy", policy.Value("PolicyPropInternalNo")}});
-}
-
-// Of a couple. What their policy had left was paid with the second claim.
-bool HaveBothDied(Row policy)
+// What the policy of a couple has left is paid with the second claim. That both have died doesn't tell whether this was paid.
+bool WasClaimedForBoth(Row policy)
 {
     return Db().Int(
                "select count(distinct coalesce(DiedInternalNo, :holder)) from Maturity where PolicyPropInternalNo = :policy and MaturityType in " +
@@ -33,35 +23,49 @@ bool HaveBothDied(Row policy)
 
 struct Spouse {
     int member = 0;
-    QDate born;
+    QDate born, died;
 };
 
-// The one whom the holder's death has widowed. None if nobody is known, or if that one has died, too.
+// The one whom the holder's death has widowed, if anybody is known.
 Spouse WidowedBy(int holder)
 {
-    RecordSet widowed(Db(), "select m.MemberInternalNo, " + BirthDateForAges("m") +
-                                " as BirthDate from Member as m where m.WidowOf = :holder and m.DiedOn is null");
+    RecordSet widowed(Db(), "select m.MemberInternalNo, m.DiedOn, " + BirthDateForAges("m") +
+                                " as BirthDate from Member as m join Member as late on late.MemberInternalNo = m.WidowOf "
+                                "where m.WidowOf = :holder and (m.DiedOn is null or m.DiedOn > late.DiedOn)");
     widowed.Open({{"holder", holder}});
     const Row spouse = widowed.Current();
-    return spouse ? Spouse{spouse.Int("MemberInternalNo"), spouse.Date("BirthDate")} : Spouse();
+    return spouse ? Spouse{spouse.Int("MemberInternalNo"), spouse.Date("BirthDate"), spouse.Date("DiedOn")} : Spouse();
 }
 
 // Some pensions go on for the spouse. As those of a holder who lives, they are told up to the age of 100.
-std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
+std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args, const Spouse& spouse)
 {
     std::vector<Flow> instalments;
     const Money share = plan.IsAnnuity() ? ShareOfSpouse(args.AnnuityOptionInternalNo) : Money();
     const int months = GetModeMonths(args.AnnuityMode);
-    const QDate vesting = plan.GetVestingDate(args);
-    if (share == 0 || !months || args.AsOnDate < vesting || VestsInCash(plan, args)) return instalments;
-    const QDate born = WidowedBy(args.HolderInternalNo).born;
+    const QDate vesting = plan.GetVestingDate(args), end = spouse.died.isValid() ? spouse.died : spouse.born.addYears(100);
+    if (share == 0 || !months || !end.isValid() || args.AsOnDate < vesting || VestsInCash(plan, args)) return instalments;
     BenefitArgs then = args;
-    for (int n = 1; born.isValid() && (then.AsOnDate = vesting.addMonths(n * months)) < born.addYears(100); ++n)
+    for (int n = 1; (then.AsOnDate = vesting.addMonths(n * months)) < end; ++n)
         if (then.AsOnDate > args.AsOnDate) instalments.push_back({then.AsOnDate, RoundAmount(Percent(InstalmentDue(plan, then), share))});
-    if (born.isValid() && PaysPriceOfCouple(plan, args.AnnuityOptionInternalNo))
-        instalments.push_back({born.addYears(100), plan.CalcDeathClaimValue(args)});
+    if (PaysPriceOfCouple(plan, args.AnnuityOptionInternalNo)) instalments.push_back({end, plan.CalcDeathClaimValue(args)});
     return instalments;
 }
+
+// By the policy as it stood when its holder died.
+std::vector<Flow> PaidLater(const Worth& then, const Spouse& spouse)
+{
+    const std::vector<Flow> flows = PaidAfterClaim(*then.plan, then.args);
+    return flows.empty() ? PaidToSpouse(*then.plan, then.args, spouse) : flows;
+}
+}
+
+QDate ClosedByDeathOn(Row policy)
+{
+    if (policy.Text("PolicyStatus") != "C") return {};
+    const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
+    const QDate holder = policy.Date("HolderDied"), second = plan && plan->Row().JointLife ? policy.Date("JointDied") : QDate();
+    return holder.isValid() && second.isValid() ? std::min(holder, second) : std::max(holder, second);
 }
 
 // The claim may bear the day of its cheque. The premiums that fell due in the half year before it went unpaid because of the death. That the insurer
@@ -69,7 +73,7 @@ std::vector<Flow> PaidToSpouse(const TDMPlan& plan, const BenefitArgs& args)
 QDate DayOfDeath(Row policy)
 {
     if (const QDate left = policy.Date("EndedOn"); left.isValid()) return left;
-    const QDate claimed = DeathClaimedOn(policy), unpaid = policy.Date("FUP");
+    const QDate claimed = ClosedByDeathOn(policy), unpaid = policy.Date("FUP");
     return unpaid.isValid() && unpaid < claimed && claimed <= unpaid.addMonths(6) ? unpaid : claimed;
 }
 
@@ -77,14 +81,14 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
 {
     const TDMPlan* plan = FindPlan(policy.Int("PlanInternalNo"));
     if (!plan || !(plan->IsAnnuity() || MaturesAfterClaim(plan->traits))) return {};
-    const QDate claimed = DeathClaimedOn(policy), died = DayOfDeath(policy);
-    if (!claimed.isValid() || HaveBothDied(policy)) return {};
+    const QDate claimed = ClosedByDeathOn(policy), died = DayOfDeath(policy);
+    if (!claimed.isValid() || WasClaimedForBoth(policy)) return {};
     Worth then = Worth::Of(policy, died);
     ExpectLoyalty(policy, then.args);
     if (WasPaidInCash(policy, then.args)) return {};
-    const RateWatch rates;
-    std::vector<Flow> flows = PaidAfterClaim(*plan, then.args);
-    if (flows.empty()) flows = PaidToSpouse(*plan, then.args);
+    const Spouse spouse = plan->IsAnnuity() ? WidowedBy(then.args.HolderInternalNo) : Spouse();
+    std::vector<Flow> flows = PaidLater(then, spouse);
+    if (flows.empty()) return {};
     if (plan->traits.unit.premiumsToCome && flows[0].Amount > 0) {    // The fund grows until it is paid, as it has up to now.
         const auto on = [&](QDate day) {
             BenefitArgs fund = then.args;
@@ -95,16 +99,19 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
         const Money atDeath = FundPrice(*plan, on(died), yearly), atEnd = FundPrice(*plan, on(flows[0].Date), yearly);
         flows[0].Amount = RoundAmount(Money::MulDiv(flows[0].Amount, atEnd, atDeath));
     }
-    const bool isOnPaper = plan->IsAnnuity() && then.args.Annuity > 0;    // It doesn't rest on the fund that has bought it.
-    const bool isUnknown = rates.lacks || (!isOnPaper && (then.fund.lacksCharges || (then.args.Units > 0 && then.args.NAV == 0)));
+    // They come of one calculation, so each is as sure as their sum. Only an income is a share of the sum assured, whatever the maturity comes to.
+    const Figure sum = then.Ask([&](const Worth& worth) {
+        Money all;
+        for (const Flow& flow : PaidLater(worth, spouse)) all += flow.Amount;
+        return all;
+    });
     std::vector<HeirsPayment> payments;
     for (const Flow& flow : flows) {
         if (flow.Date <= claimed) continue;
-        const bool restsOnRates = plan->IsAnnuity() || &flow == &flows.back();    // An income is a share of the sum assured.
-        Figure amount = restsOnRates && isUnknown ? Figure() : Figure(flow.Amount);
-        amount.isTooLow = restsOnRates && rates.lacksAddition;
-        amount.isEstimate = restsOnRates && !isOnPaper && then.fund.isEstimated && amount;
-        const bool isPrice = &flow == &flows.back() && plan->IsAnnuity() && PaysPriceOfCouple(*plan, then.args.AnnuityOptionInternalNo);
+        const bool isLast = &flow == &flows.back();
+        Figure amount = plan->IsAnnuity() || isLast ? sum : Figure(Money());
+        if (amount) *amount = flow.Amount;
+        const bool isPrice = isLast && plan->IsAnnuity() && PaysPriceOfCouple(*plan, then.args.AnnuityOptionInternalNo);
         if (amount.value_or(1) > 0) payments.push_back({flow.Date, amount, isPrice});
     }
     return payments;
@@ -112,7 +119,7 @@ std::vector<HeirsPayment> PaidToHeirs(Row policy)
 
 Figure PaidOn(Row policy, QDate date)
 {
-    if (policy.Text("PolicyStatus") != "C" || date <= DeathClaimedOn(policy)) return PolicyOverTime(policy).On(date).Payout();
+    if (policy.Text("PolicyStatus") != "C" || date <= ClosedByDeathOn(policy)) return PolicyOverTime(policy).On(date).Payout();
     for (const HeirsPayment& payment : PaidToHeirs(policy))
         if (payment.date == date) return payment.amount;
     return Money();

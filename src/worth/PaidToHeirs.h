@@ -19,5 +19,8 @@ int PensionGoesOnFor(int policy);
 Figure PaidOn(Row policy, QDate date);
 Figure PaidOn(int policy, QDate date);
 
-// None, unless a death claim has closed the policy, or the claim on another one tells that it is left to claim.
+// The death after which a claim has closed the policy. Of a couple the first one counts. Each death is one day, however late this claim was paid.
+QDate ClosedByDeathOn(Row policy);
+// The last day on which the policy stood as in life. None, unless a death claim has closed it, or one on another policy tells that it is left to
+// claim.
 QDate DayOfDeath(Row policy);

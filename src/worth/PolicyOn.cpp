@@ -1,10 +1,10 @@
-// Reads a stored policy and puts it on the terms of a day.
+#include "worth/PolicyOn.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/Status.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoppedFund.h"
 #include "platform/system/Today.h"
 #include "worth/Worth.h"
 

@@ -2,29 +2,12 @@
 #include "plans/RateWatch.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/pensions/AnnuityPlan.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PaidToHeirs.h"
 
 using namespace plans;
-
-std::optional<MissingUnits> GoBackTo(QDate day, BenefitArgs& args, int fundOfUnits, bool hasPaidSince)
-{
-    RecordSet then(Db(), "select u.*, " + MissingUnits::Columns(":day") + R"( from PolicyProposal as p cross join (
-            select sum(case when Date <= :day then Purchase - coalesce(Sale, 0) else 0 end) as Unit,
-                count(case when Date > :day and Sale > 0 then 1 end) as SalesSince
-            from PolicyProposalUnit where PolicyPropInternalNo = :policy) as u
-        where p.PolicyPropInternalNo = :policy)");
-    then.Open({{"policy", args.StoredKey}, {"day", day}});
-    const Row found = then.At(0);
-    const bool hasSoldSince = found.Int("SalesSince") > 0 && found.Amount("Unit") > 0;
-    if (found.Value("Unit").isNull() || !(hasPaidSince || hasSoldSince)) return {};
-    args.Units = found.Amount("Unit");
-    const MissingUnits missing = MissingUnits::Of(found, day);
-    // It may have been switched since. The units tell the fund of that day if they tell today's.
-    if (missing.fund && fundOfUnits == args.FundInternalNo) args.FundInternalNo = missing.fund;
-    return missing;
-}
 
 PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
     : status(policy.Text("PolicyStatus")), today(Worth::Of(policy, Today(), parts)), plan(today.plan), terms(parts.terms),

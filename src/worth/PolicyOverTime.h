@@ -1,12 +1,7 @@
 #pragma once
 #include "core/PolicyStatus.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoppedFund.h"
 #include "worth/Worth.h"
-
-// Gives a unit-linked policy the units of a day in the past, when later premiums had bought none yet and later withdrawals had left some more, and
-// returns what their record lacked then. Where only their sum is known, nothing tells when they were bought. If nothing was paid or withdrawn since,
-// units entered later were there already, and nothing changes. `fundOfUnits` is that of the latest purchase up to today.
-std::optional<plans::MissingUnits> GoBackTo(QDate day, plans::BenefitArgs& args, int fundOfUnits, bool hasPaidSince);
 
 // A stored policy over the years: Worth tells what it is worth on one day, and this how it goes on from today, until when, and what it pays on the
 // way. It is read once; only what a fund was on a past day asks the database again.

@@ -80,7 +80,7 @@ Answers AskFamily(int policy)
 Answers AskReturns(int policy)
 {
     const auto policies = family::ReadPolicies({family::Selection::Policy, policy});
-    if (policies.empty() || policies[0].MaturityClaim() || (policies[0].settled && policies[0].status != "C")) return {};
+    if (policies.empty() || policies[0].MaturityClaim() || (policies[0].IsClosed() && policies[0].status != "C")) return {};
     const auto details = family::BuildPolicyDetail(policies);
     const family::Returns returns = family::BuildReturns(policies, details);
     if (!details.empty() && BeginsAnnuity(details[0]))

@@ -191,7 +191,8 @@ protected:
         for (const StateOfPolicy& state : States())
             for (const Sale& sale : sales)
                 if (const auto policy = Enter(state, sale)) policies.push_back(*policy);
-        Db().Run("update Maturity set DiedInternalNo = 0");    // All are on one life, and the others aren't those of a dead man.
+        for (const PolicyInState& policy : policies)
+            if (policy.state == "claimed") GiveToTwin(policy.key);
         ledger::FollowDeaths(Db());
         for (const PolicyInState& policy : policies) {
             const ClockAt then(policy.today);
@@ -201,5 +202,20 @@ protected:
     }
 
 private:
+    // All policies of a plan are on one life, and the others aren't those of a dead man.
+    void GiveToTwin(int policy)
+    {
+        QSqlQuery holder = Db().Run("select MemberInternalNo, BirthDate, Sex from Member join PolicyProposal on HolderInternalNo = MemberInternalNo "
+                                    "where PolicyPropInternalNo = :policy",
+                                    {{"policy", policy}});
+        holder.next();
+        const int life = holder.value(0).toInt(), twin = 800'000 + life;
+        AddMember(twin, holder.value(1).toDate(), holder.value(2).toString());
+        for (const QString table : {"PolicyProposal", "PolicyProposalRider", "PolicyProposalHolder"})
+            Db().Run("update " + table + " set HolderInternalNo = :twin where PolicyPropInternalNo = :policy and HolderInternalNo = :life",
+                     {{"twin", twin}, {"policy", policy}, {"life", life}});
+        Db().Run("update Maturity set DiedInternalNo = :twin where PolicyPropInternalNo = :policy", {{"twin", twin}, {"policy", policy}});
+    }
+
     int entered = 0;
 };

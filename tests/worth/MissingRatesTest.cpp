@@ -1,6 +1,6 @@
 #include "fixtures/EveryPlan.h"
 #include "plans/RateWatch.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoredFund.h"
 #include "platform/system/Today.h"
 #include "support/TestDatabase.h"
 #include "worth/Worth.h"

@@ -619,6 +619,22 @@ TEST_P(StoredWorth, OfAFundThatGoesOnForTheHeirsGrowsAsItHasUpToNow)
     }
 }
 
+// Two policies were left unpaid by one death. The second was claimed more than a year after the first.
+TEST_P(StoredWorth, AfterADeathIsThatOfItsDayHoweverLateItWasClaimed)
+{
+    std::vector<std::vector<HeirsPayment>> left;
+    std::vector<int> policies;
+    for (const char* claimedOn : {"1.7.2022", "1.10.2023"}) {
+        policies.push_back(
+            Policy("Y", D("15.6.2014"), 20, 24'000, D("15.6.2022"), {{"PlanInternalNo", 833}, {"SumAssured", 2'40'000}, {"PolicyNo", claimedOn}}));
+        Enter("Maturity", "CLA", D(claimedOn), {{"PolicyPropInternalNo", policies.back()}, {"MaturityType", "DT"}});
+    }
+    for (const int policy : policies) left.push_back(PaidToHeirs(policy));
+    ASSERT_GT(left[0].size(), 5u);
+    ASSERT_EQ(left[0].size(), left[1].size());
+    for (size_t i = 0; i < left[0].size(); ++i) EXPECT_EQ(left[0][i].amount, left[1][i].amount) << i;
+}
+
 // Under these options it comes back on death. Riders were paid for with the premium, and a new book has no rates for it.
 TEST_P(StoredWorth, OfAPensionIsThePriceOnItsPaper)
 {

@@ -12,7 +12,7 @@
 #include "lines/options/PlanOptions.h"
 #include "plans/MaturityAge.h"
 #include "plans/PutRight.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoredFund.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"

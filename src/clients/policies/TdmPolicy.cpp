@@ -4,7 +4,6 @@
 #include "core/People.h"
 #include "ledger/Ledger.h"
 #include "ledger/TermsHeld.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 

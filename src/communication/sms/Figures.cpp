@@ -7,7 +7,6 @@
 #include "ledger/Loans.h"
 #include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PaidToHeirs.h"

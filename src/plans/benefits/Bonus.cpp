@@ -207,8 +207,8 @@ bool KeepsBonus(const TDMPlan& plan, const BenefitArgs& args)
 {
     const Timeline t(args, plan.traits);
     if (args.AsOnDate > t.maturity && plan.GetExtendedCoverYears(args) > 0) return false;    // It was paid at maturity, or has become the pension.
-    // What earns no bonus in its last years has paid it out before them.
-    if (const int years = plan.traits.bonus.stopsBeforeEnd; years && args.AsOnDate >= t.maturity.addYears(-years)) return false;
+    // What earns no bonus in its last years pays it out with its first benefit. Who had stopped paying by then gets neither, and keeps the bonus.
+    if (plan.traits.bonus.stopsBeforeEnd && plan.CalcSurvivalBenefit(args) > 0) return false;
     if (t.status != "L" && t.status != "R") return true;
     BenefitArgs bare = args;
     bare.AccidentAmount = 0;

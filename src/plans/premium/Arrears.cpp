@@ -3,7 +3,7 @@
 #include "core/Modes.h"
 #include "core/PolicyStatus.h"
 #include "core/ServiceTax.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoppedFund.h"
 #include "platform/data/Dates.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"

@@ -1,6 +1,5 @@
-// What becomes of a fund once nobody pays premiums for it.
+#include "plans/units/StoppedFund.h"
 #include "plans/Plan.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 

@@ -2,7 +2,7 @@
 #include "platform/data/Show.h"
 #include "platform/print/Chart.h"
 #include "presentations/common/Theme.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 namespace presentations {
 using namespace illustration;

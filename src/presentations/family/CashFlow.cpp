@@ -74,7 +74,7 @@ std::vector<CashFlowYear> BuildCashFlow(const std::vector<PremiumDue>& dues, con
     for (const PremiumDue& due : dues)
         if (!due.detail || due.detail->policy.IsPaidOn()) years[yearOf(due.date)].cashOut += due.premium;
     for (const Return& one : returns)
-        if (yearOf(one.date) >= yearOf(Today())) years[yearOf(one.date)].cashIn += one.amount.value_or(0);
+        if (yearOf(one.date) >= yearOf(Today())) AddUp(years[yearOf(one.date)].cashIn, one.amount);
     if (everyYear && !years.empty())
         for (int year = years.begin()->first; year < years.rbegin()->first; ++year) years.try_emplace(year);
 
@@ -82,13 +82,16 @@ std::vector<CashFlowYear> BuildCashFlow(const std::vector<PremiumDue>& dues, con
     for (auto& [year, row] : years) {
         row.year = year;
         if (!rows.empty()) {
+            const double growth = std::pow(1 + rate.ToDouble() / 100, year - rows.back().year) - 1;
             row.opening = rows.back().closing;
-            row.interest = RoundAmount(row.opening.ToDouble() * (std::pow(1 + rate.ToDouble() / 100, year - rows.back().year) - 1));
+            row.interest = row.opening ? Figure(RoundAmount(row.opening->ToDouble() * growth)) : Figure();
         }
-        row.total = row.opening + row.cashIn + row.interest;
-        row.fromBalance = std::min(row.cashOut, row.total);
-        row.fromOwnFund = row.cashOut - row.fromBalance;
-        row.closing = row.total - row.fromBalance;
+        if (row.opening && row.cashIn) {    // A return that nobody can tell leaves all later balances unknown.
+            row.total = *row.opening + *row.cashIn + *row.interest;
+            row.fromBalance = std::min(row.cashOut, *row.total);
+            row.fromOwnFund = row.cashOut - *row.fromBalance;
+            row.closing = *row.total - *row.fromBalance;
+        }
         rows.push_back(row);
     }
     return rows;

@@ -29,8 +29,9 @@ Premiums BuildPremiumDue(const std::vector<PolicyDetail>& details);
 
 struct CashFlowYear {
     int year = 0;    // The calendar year in which the financial year begins.
-    Money cashIn{}, cashOut{};
-    Money opening{}, interest{}, total{}, fromBalance{}, fromOwnFund{}, closing{};
+    Money cashOut{};
+    Figure cashIn = 0;
+    Figure opening = 0, interest = 0, total{}, fromBalance{}, fromOwnFund{}, closing{};
     QString Name() const;    // 26-27
 };
 // Nobody goes on paying for a policy that has lapsed or is reduced. What the returns leave over after the premiums is carried on and grows at `rate`

@@ -14,16 +14,6 @@ using namespace plans;
 namespace family {
 namespace {
 
-// A sum that lacks a part is missing.
-void AddUp(Figure& sum, const Figure& more)
-{
-    const Figure before = sum;
-    sum = sum && more ? Figure(*sum + *more) : Figure();
-    sum.isTooLow = before.isTooLow || more.isTooLow;
-    sum.needsAge = before.needsAge || more.needsAge;
-    sum.isEstimate = before.isEstimate || more.isEstimate;
-}
-
 // Whoever goes on paying comes to the terms of a conversion ahead.
 QDate LastPremiumOf(const StoredPolicy& policy)
 {
@@ -67,8 +57,8 @@ void AddMaturity(PolicyDetail& detail)
 {
     const StoredPolicy& policy = detail.policy;
     detail.survivalAmount = 0;
-    const bool isLost = policy.IsLeftToClaim() && policy.died < detail.maturityDate;
-    if (isLost) detail.maturityDate = policy.died;
+    const bool isLost = policy.IsLeftToHeirs() && policy.IsForHeirs(detail.maturityDate);
+    if (isLost) detail.maturityDate = policy.paidInLifeTo;
     for (const QDate day : policy.benefitDates)
         if (day < detail.maturityDate) AddUp(detail.survivalAmount, policy.PaysOn(day));
     if (isLost) {
@@ -82,7 +72,7 @@ void AddMaturity(PolicyDetail& detail)
     const std::optional<Worth> held = policy.HeldPension();
     const QDate begins = held ? held->args.AsOnDate : policy.plan->GetVestingDate(policy.args);
     const bool getsPension = policy.GetsPension(), endsWithInstalment = !policy.args.Term && !policy.PaysPriceBack();
-    detail.annuity = getsPension && !policy.IsLeftToClaim() ? policy.PaysOn(begins) : Figure(0);
+    detail.annuity = getsPension && !policy.IsLeftToHeirs() ? policy.PaysOn(begins) : Figure(0);
     if (held || endsWithInstalment || (getsPension && begins == detail.maturityDate)) detail.maturityAmount = 0;
     if (detail.sumAssured != 0) return;
     BenefitArgs before = policy.On(detail.maturityDate).args;
@@ -152,7 +142,7 @@ std::vector<PolicyDetail> BuildPolicyDetail(const std::vector<StoredPolicy>& pol
     Progress progress("Valuing the policies", qint64(policies.size()));
     for (const StoredPolicy& policy : policies) {
         progress.Step();
-        if (policy.settled || policy.IsOver()) continue;
+        if (policy.IsClosed() || policy.IsOver()) continue;
         const BenefitArgs& args = policy.args;
         PolicyDetail& detail = details.emplace_back(PolicyDetail{.policy = policy,
                                                                  .holder = policy.holder,
@@ -266,7 +256,7 @@ std::vector<YearCover> BuildRiskCover(const std::vector<PolicyDetail>& details)
     for (const PolicyDetail& detail : details) {
         progress.Step();
         const StoredPolicy& policy = detail.policy;
-        if (!policy.plan || policy.IsLeftToClaim() || policy.dead.contains(detail.holderKey)) continue;
+        if (!policy.plan || policy.IsLeftToHeirs() || policy.dead.contains(detail.holderKey)) continue;
         const QDate doc = policy.args.DOC;
         const int entryAge = policy.plan->GetAge(detail.born, doc), term = policy.args.Term ? policy.args.Term : 80 - entryAge;
         const int last = !policy.EndIsKnown()      ? WholeYears(doc, Today()) + 1    // Only the present year is sure.

@@ -243,7 +243,7 @@ private:
         std::vector<Column<R>> columns{{"Return Date", &R::date}, {"Policy No", &R::policyNo}, {"Holder Name", &R::holder},
                                        {"Type", &R::type},        {"Age", &R::age, "0;-0;"},   Figures<R>("Return Amount", &R::amount, rupees)};
         std::vector<Group<R>> groups;
-        Append(columns, !byFamily, {{"Yearly Return", &R::yearlyReturn, rupeesOrBlank}});
+        Append(columns, !byFamily, {Figures<R>("Yearly Return", &R::yearlyReturn, rupeesOrBlank, Add::No)});
         Append(groups, byFamily, {{.key = [](const R& r) { return r.date.year(); }, .foot = Foot::Never, .rule = true}});
         return {MakeTable<R>(returns.rows, columns, groups, "Total")};
     }
@@ -263,20 +263,20 @@ private:
     Blocks CashFlow() const
     {
         using Y = CashFlowYear;
+        const auto net = [](const Y& y) { return y.cashIn ? Figure(*y.cashIn - y.cashOut) : Figure(); };
         const std::vector<Column<Y>> simple{{"Year", &Y::Name},
-                                            Amount<Y>("Cash In", &Y::cashIn, tenths),
+                                            Figures<Y>("Cash In", &Y::cashIn, tenths),
                                             Amount<Y>("Cash Out", &Y::cashOut, tenths),
-                                            Amount<Y>(
-                                                "Net Amount", [](const Y&y) { return y.cashIn - y.cashOut; }, tenths)},
+                                            Figures<Y>("Net Amount", net, tenths)},
             full{{"Year", &Y::Name},
-                 {"Op Bal", &Y::opening, rupeesOrBlank},
-                 Amount<Y>("Returns", &Y::cashIn, rupeesOrBlank),
-                 Amount<Y>("Interest", &Y::interest, rupeesOrBlank),
-                 {"Total Balance", &Y::total, rupeesOrBlank},
+                 Figures<Y>("Op Bal", &Y::opening, rupeesOrBlank, Add::No),
+                 Figures<Y>("Returns", &Y::cashIn, rupeesOrBlank),
+                 Figures<Y>("Interest", &Y::interest, rupeesOrBlank),
+                 Figures<Y>("Total Balance", &Y::total, rupeesOrBlank, Add::No),
                  Amount<Y>("Payment Liability", &Y::cashOut, rupeesOrBlank),
-                 Amount<Y>("Used From Balance", &Y::fromBalance, rupeesOrBlank),
-                 Amount<Y>("Own Fund", &Y::fromOwnFund, rupeesOrBlank),
-                 {"Closing Balance", &Y::closing, rupeesOrBlank}};
+                 Figures<Y>("Used From Balance", &Y::fromBalance, rupeesOrBlank),
+                 Figures<Y>("Own Fund", &Y::fromOwnFund, rupeesOrBlank),
+                 Figures<Y>("Closing Balance", &Y::closing, rupeesOrBlank, Add::No)};
         return {MakeTable<Y>(BuildCashFlow(premiums.dues, received, settings.Amount("rate"), settings.Bit("DetailedCashFlow")),
                              byFamily && settings.Bit("srpCashFlowAdvance") ? full : simple, {}, "Total")};
     }

@@ -29,7 +29,7 @@ public:
     {
         if (policy.plan) AddSurvivalBenefits();
         for (const StoredPolicy::Claim& claim : policy.claims) AddClaim(claim);
-        if (policy.settled)
+        if (policy.IsClosed())
             AddPaidToHeirs();
         else if (policy.GetsPension())
             AddPension();
@@ -40,15 +40,13 @@ public:
 private:
     void Add(QDate date, const QString& type, const Figure& amount)
     {
-        Add({date, policy.policyNo, policy.holder, type, IsForHeirs(date) ? 0 : policy.AgeOn(date), amount});
+        Add({date, policy.policyNo, policy.holder, type, policy.IsForHeirs(date) ? 0 : policy.AgeOn(date), amount});
     }
     void Add(const Return& row)
     {
-        const bool isLost = policy.IsLeftToClaim() && IsForHeirs(row.date);    // They get the cover in its place.
+        const bool isLost = policy.IsLeftToHeirs() && policy.IsForHeirs(row.date);    // They get the cover in its place.
         if (row.amount.value_or(1) > 0 && !isLost && (options.past || row.date >= Today())) returns.rows.push_back(row);
     }
-
-    bool IsForHeirs(QDate date) const { return policy.died.isValid() && date > policy.died; }
 
     void AddClaim(const StoredPolicy::Claim& claim)
     {
@@ -73,7 +71,7 @@ private:
             sum = sum && amount ? Figure(*sum + *amount) : amount;
         }
         for (const auto& [date, paid] : policy.benefitsPaid)
-            if (IsForHeirs(date)) later[date] = paid;
+            if (policy.IsForHeirs(date)) later[date] = paid;
         if (policy.MaturityClaim()) later.erase(maturity);
         for (const auto& [date, amount] : later) {
             if (!policy.IsAnnuity())
@@ -89,7 +87,8 @@ private:
         if (!policy.EndIsKnown()) return {};
         QDate last = policy.CoverEnds();
         if (args.HolderBirthDate.isValid()) last = std::max(maturity, std::min(last, args.HolderBirthDate.addYears(101).addDays(-1)));
-        if (policy.settled && !policy.claims.empty()) last = std::min(last, policy.died.isValid() ? policy.died : policy.claims.back().date);
+        if (policy.IsClosed() && !policy.claims.empty())
+            last = std::min(last, policy.status == "C" ? policy.paidInLifeTo : policy.claims.back().date);
         std::set<QDate> dates;
         for (const QDate date : policy.benefitDates)
             if (date <= last && date != maturity) dates.insert(date);
@@ -165,9 +164,9 @@ private:
 
 void AddYearlyReturns(std::vector<Return>& rows)
 {
-    Money sum;
+    Figure sum = 0;
     for (size_t i = 0; i < rows.size() && rows.size() > 1; ++i) {
-        sum += rows[i].amount.value_or(0);
+        AddUp(sum, rows[i].amount);
         if (i + 1 == rows.size() || rows[i + 1].date.year() != rows[i].date.year()) rows[i].yearlyReturn = std::exchange(sum, 0);
     }
 }
@@ -180,7 +179,7 @@ Returns BuildReturns(const std::vector<StoredPolicy>& policies, const std::vecto
     for (const StoredPolicy& policy : policies) {
         if (policy.heldJointly) continue;
         const auto detail = std::ranges::find_if(details, [&](const PolicyDetail& d) { return d.policy.key == policy.key && !d.isJointRow; });
-        const bool isAlive = detail != details.end() && !policy.IsLeftToClaim();
+        const bool isAlive = detail != details.end() && !policy.IsLeftToHeirs();
         PolicyReturns(policy, isAlive ? &*detail : nullptr, options, returns).AddAll();
     }
     std::ranges::stable_sort(returns.rows, {}, &Return::date);

@@ -9,7 +9,7 @@ struct Return {
     QString policyNo, holder, type;
     int age;    // 0: he has died before, and it isn't shown.
     Figure amount;
-    Money yearlyReturn{};    // The last row of a calendar year has the sum of that year, unless it is the only row of all.
+    Figure yearlyReturn = 0;    // The last row of a calendar year has the sum of that year, unless it is the only row of all.
 };
 
 struct AnnuityReturn {

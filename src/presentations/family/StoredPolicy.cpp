@@ -3,6 +3,7 @@
 #include "ledger/SurvivalBenefits.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/premium/Arrears.h"
+#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
@@ -24,7 +25,7 @@ QString PolicySql()
 {
     return "select " + reports::PolicyColumns() + ", " + Worth::Columns() + R"(,
         joint.PrintName as JointHolder, (select Name from Member where MemberInternalNo = )" +
-           PayerOn(":today") + R"() as Payer, i.PlanName, p.Nominee,
+           PayerOn(":today") + R"() as Payer, i.PlanName, p.Nominee, p.PaysUntil,
         c.IsServiceTaxApplicable, )" +
            taxBenefitTo + reports::FromPolicy() + Worth::Joins() + " {where} order by p.PolicyPropInternalNo";
 }
@@ -47,8 +48,8 @@ void ForRowsOf(std::vector<StoredPolicy>& policies, const QString& sql, const st
 void AddClaim(StoredPolicy& policy, Row row)
 {
     policy.claims.push_back({row.Date("Date"), row.Text("MaturityType"), row.Amount("Amount"), row.Text("Died"), row.Date("BirthDate")});
-    policy.settled |= row.Bit("IsClosing") && !(row.Text("MaturityType") == "MA" && policy.GoesOnAfter(row.Amount("Amount")));
-    if (policy.status == "C" && row.Bit("IsDeath") && row.Bit("IsClosing") && !policy.died.isValid()) policy.died = row.Date("Date");
+    const bool goesOn = row.Text("MaturityType") == "MA" && policy.GoesOnAfter(row.Amount("Amount"));
+    if (row.Bit("IsClosing") && !goesOn) policy.today.state = Worth::Closed;
 }
 
 }
@@ -62,11 +63,14 @@ StoredPolicy::StoredPolicy(Row row, const PolicyParts& parts)
     : PolicyOverTime(row, parts), key(row.Int("PolicyPropInternalNo")), policyNo(row.Text("PolicyNo")), holder(row.Text("HolderName")),
       jointHolder(row.Text("JointHolder")), planNo(row.Text("PlanNo")), planName(row.Text("PlanName")), nominee(WithoutNumber(row.Text("Nominee"))),
       taxBenefitTo(row.Text("TaxBenefitTo")), branchNo(row.Text("BranchNo")), taxpayer(row.Text(row.Has("TaxBenefitTo") ? "TaxBenefitTo" : "Payer")),
-      ecs(row.Bit("ECS")), settled(today.state == Worth::Closed), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")),
-      loanTaken(row.Amount("LoanAmount"))
+      ecs(row.Bit("ECS")), next(ledger::TermsOf(row)), nextPremium(row.Amount("NextPremium")), loanTaken(row.Amount("LoanAmount")),
+      paidInLifeTo(status == "C" ? ClosedByDeathOn(row) : row.Date("PaysUntil"))
 {
     const bool isExempt = !row.Value("IsServiceTaxApplicable").isNull() && !row.Bit("IsServiceTaxApplicable");
     taxed = !isExempt && plan && plan->IsServiceTaxApplicable(args.DOC);
+    if (!row.Has("EndedOn")) return;
+    for (const auto& [life, died] : {std::pair("HolderInternalNo", "HolderDied"), {"JointHolderInternalNo", "JointDied"}})
+        if (row.Has(died)) dead.insert(row.Int(life));
 }
 
 int StoredPolicy::AgeOn(QDate day, QDate born) const { return plan ? plan->GetAge(born, day) : GetAgeOnDate(false, born, day); }
@@ -111,15 +115,15 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     const auto waived = ledger::ReadWaived(Db(), keys);
     const auto benefits = ledger::ReadSurvivalBenefits(Db(), keys);
     for (StoredPolicy& policy : policies) {
-        policy.waived = waived.value(policy.key);
+        policy.waived = policy.dead.empty() ? waived.value(policy.key) : ledger::Waived{policy.dayOfDeath, QDate(9999, 1, 1)};
         for (const ledger::SurvivalBenefit& benefit : benefits.value(policy.key)) {
             policy.benefitDates.push_back(benefit.due);
             if (benefit.IsClaimed()) policy.benefitsPaid[benefit.due] = benefit.paid;
         }
     }
     ForRowsOf(policies,
-              "select x.PolicyPropInternalNo, x.MaturityType, " + ClosesPolicy("x") + " as IsClosing, x.MaturityType in " + deathClaims +
-                  " as IsDeath, x.Amount, t.Date, dead.PrintName as Died, " + BirthDateForAges("dead") +
+              "select x.PolicyPropInternalNo, x.MaturityType, " + ClosesPolicy("x") + " as IsClosing, x.Amount, t.Date, dead.PrintName as Died, " +
+                  BirthDateForAges("dead") +
                   R"( as BirthDate from Maturity as x
         join InsuranceTransaction as t on t.TransactionInternalNo = x.MaturityInternalNo
         join PolicyProposal as p on p.PolicyPropInternalNo = x.PolicyPropInternalNo
@@ -127,16 +131,6 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
                   deathClaims + R"(
         where x.PolicyPropInternalNo in (:policies) and x.MaturityType <> 'SB' order by t.Date, x.MaturityInternalNo)",
               AddClaim);
-    ForRowsOf(policies,
-              "select p.PolicyPropInternalNo, p.EndedOn, p.PaysUntil, late.MemberInternalNo from PolicyProposal as p join Member as late "
-              "on late.MemberInternalNo in (p.HolderInternalNo, p.JointHolderInternalNo) and late.DiedOn is not null "
-              "where p.PolicyPropInternalNo in (:policies) and p.EndedOn is not null",
-              [](StoredPolicy& policy, Row death) {
-                  if (policy.settled) return;
-                  policy.dead.insert(death.Int("MemberInternalNo"));
-                  policy.waived = {death.Date("EndedOn"), QDate(9999, 1, 1)};
-                  policy.died = death.Date("PaysUntil");
-              });
     return policies;
 }
 

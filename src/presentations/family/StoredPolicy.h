@@ -29,7 +29,6 @@ struct StoredPolicy : PolicyOverTime {
     bool ecs;
     bool heldJointly = false;    // The selected member is only its joint holder.
     bool taxed;                  // Its premiums carry tax.
-    bool settled;                // It was surrendered, or a claim has ended it.
     ledger::Terms next;          // those of its first unpaid premium, which every list names; it may never be paid
     Money nextPremium, loanTaken, premiumsPaid{};
     ledger::Waived waived{};
@@ -44,11 +43,13 @@ struct StoredPolicy : PolicyOverTime {
     std::vector<Claim> claims{};              // All that are no survival benefits, by date.
     std::vector<QDate> benefitDates{};        // On which survival benefits fall due, each on the terms of its time.
     std::map<QDate, Money> benefitsPaid{};    // The claimed survival benefits, by the days on which they fell due.
-    QDate died{};                             // The day of the death claim that has closed the policy, or after which it is left to claim.
     std::set<int> dead{};                     // Whose death has left it to claim.
-    std::vector<HeirsPayment> forHeirs{};     // What it goes on paying after that.
+    QDate paidInLifeTo{};                     // The death after which nobody of its lives gets anything any more.
+    std::vector<HeirsPayment> forHeirs{};     // What it goes on paying once that was claimed.
 
-    bool IsLeftToClaim() const { return died.isValid() && !settled; }    // Nobody of its lives is left. The heirs get the cover, and nothing later.
+    bool IsClosed() const { return today.state == Worth::Closed; }
+    bool IsForHeirs(QDate day) const { return paidInLifeTo.isValid() && day > paidInLifeTo; }
+    bool IsLeftToHeirs() const { return paidInLifeTo.isValid() && !IsClosed(); }    // They get the cover, and nothing that falls due later.
     int AgeOn(QDate day) const { return AgeOn(day, args.HolderBirthDate); }
     int AgeOn(QDate day, QDate born) const;
     bool EndIsKnown() const { return args.Term || args.HolderBirthDate.isValid(); }    // Without a term, it goes by the holder's age.

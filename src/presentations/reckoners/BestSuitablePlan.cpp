@@ -8,7 +8,7 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/PlanSearch.h"
 #include "presentations/reckoners/Reckoners.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 using namespace entity;
 

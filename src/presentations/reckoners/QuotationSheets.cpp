@@ -12,7 +12,7 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
 #include "quotations/Parties.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 using namespace entity;
 

@@ -8,7 +8,7 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "quotations/calculator/Inputs.h"
-#include "worth/Worth.h"
+#include "worth/PolicyOn.h"
 
 using namespace entity;
 

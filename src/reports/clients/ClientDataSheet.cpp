@@ -6,7 +6,6 @@
 #include "core/PolicyStatus.h"
 #include "core/SumsAssured.h"
 #include "plans/RiderNo.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/clients/Reports.h"

@@ -4,7 +4,6 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/premium/Arrears.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 

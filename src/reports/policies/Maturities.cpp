@@ -1,7 +1,6 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/SurvivalBenefits.h"
-#include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/policies/Intimation.h"

@@ -4,7 +4,7 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoredFund.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"

@@ -3,7 +3,7 @@
 #include "core/Modes.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/MaturityAge.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoppedFund.h"
 #include "platform/data/Dates.h"
 
 namespace reports {

@@ -9,23 +9,24 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// The table keeps the dues that a policy would have had after a claim or a surrender.
-const QString inRange = "from PremiumDue as x left join (select c.PolicyPropInternalNo, min(h.Date) as EndedOn from Maturity as c "
+// The table keeps the dues that a policy would have had after a claim or a surrender. The ledger notes that one has closed it, but only the claim has
+// the day.
+const QString inRange = "from PremiumDue as x left join (select c.PolicyPropInternalNo, min(h.Date) as ClosedOn from Maturity as c "
                         "join InsuranceTransaction as h on h.TransactionInternalNo = c.MaturityInternalNo where " +
                         ClosesPolicy("c") +
                         " group by c.PolicyPropInternalNo) as e on e.PolicyPropInternalNo = x.PolicyPropInternalNo "
                         "where x.PremiumAmount > x.AdjustAmount and x.DueDate between :from and :to "
-                        "and (e.EndedOn is null or x.DueDate < e.EndedOn)";
+                        "and (e.ClosedOn is null or x.DueDate < e.ClosedOn)";
 const QString firstUnpaid =
     "(select PolicyPropInternalNo, min(DueDate) as FUP from PremiumDue where PremiumAmount > AdjustAmount group by PolicyPropInternalNo) as u";
 
 QString Sql(const DueChoice& choice)
 {
-    const QString dues = choice.each ? "select x.PolicyPropInternalNo, x.DueDate, e.EndedOn " + inRange
-                                     : "select x.PolicyPropInternalNo, max(x.DueDate) as DueDate, e.EndedOn " + inRange +
-                                           " group by x.PolicyPropInternalNo, e.EndedOn";
+    const QString dues = choice.each ? "select x.PolicyPropInternalNo, x.DueDate, e.ClosedOn " + inRange
+                                     : "select x.PolicyPropInternalNo, max(x.DueDate) as DueDate, e.ClosedOn " + inRange +
+                                           " group by x.PolicyPropInternalNo, e.ClosedOn";
     const QString order = choice.order == "D" ? OrderOf({}, "d.DueDate, h.Name") : OrderOf(choice.order) + ", d.DueDate";
-    return "select d.DueDate, d.EndedOn, u.FUP, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid +
+    return "select d.DueDate, d.ClosedOn, u.FUP, " + PolicyColumns("p") + ", " + PolicyAddresses() + " from (" + dues + ") as d join " + firstUnpaid +
            " on u.PolicyPropInternalNo = d.PolicyPropInternalNo" + JoinPolicy("d") + "{where}" + order;
 }
 
@@ -84,7 +85,7 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
             if (const auto own = std::ranges::find(policy.Dues, day, &plans::Flow::Date); own != policy.Dues.end()) due.premium = own->Amount;
         }
         const bool hasEnded = policy.Status == "M" || policy.Status == "C" || policy.Status == "S";
-        const QDate end = row.Has("EndedOn") ? std::min(upTo, row.Date("EndedOn").addDays(-1)) : upTo;
+        const QDate end = row.Has("ClosedOn") ? std::min(upTo, row.Date("ClosedOn").addDays(-1)) : upTo;
         if (choice.listsEnded && hasEnded) due.owed.Count = policy.CountUpTo(end);
         return due;
     });

@@ -1,5 +1,4 @@
 #include "core/People.h"
-#include "plans/units/FundPrice.h"
 #include "reports/premiums/Calendar.h"
 #include "reports/premiums/Reports.h"
 

@@ -4,7 +4,7 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "reports/sales/TargetFigures.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 namespace reports {
 namespace {

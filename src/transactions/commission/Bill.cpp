@@ -8,7 +8,7 @@
 #include "platform/system/Tr.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/commission/CommissionRules.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 using namespace entity;
 

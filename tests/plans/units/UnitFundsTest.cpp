@@ -1,5 +1,5 @@
 #include "plans/PlanTest.h"
-#include "plans/units/FundPrice.h"
+#include "plans/units/StoredFund.h"
 #include "platform/data/Dates.h"
 
 namespace plans {

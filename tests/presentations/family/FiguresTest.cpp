@@ -711,7 +711,9 @@ TEST_P(Figures, AWidowGetsThePensionThatGoesOnForHer)
     EXPECT_EQ(ReturnsOf(paidBack).back(), "01/02/2088 Maturity 0");
     EXPECT_EQ(PaidToHeirs(paidBack).back().amount, 1'00'000);
     AddClaim(Add({.status = "C", .holder = wife}), "DT", {2026, 12, 1}, 1);
-    EXPECT_EQ(ReturnsOf(policy).size(), 1) << "she has died, too";
+    EXPECT_EQ(ReturnsOf(policy).value(1), "15/07/2026 Pension 0 2500") << "until she has died, too";
+    EXPECT_EQ(ReturnsOf(policy).size(), 2);
+    EXPECT_EQ(ReturnsOf(paidBack).back(), "01/12/2026 Maturity 0");
 }
 
 // One that rises is suggested as it began, and one that a fund buys with the premiums to come.
@@ -1172,4 +1174,19 @@ TEST(CashFlow, ASurplusGrowsOverTheYearsBetweenAndPaysLaterPremiums)
     EXPECT_EQ(years[2].fromBalance, 1'16'640);
     EXPECT_EQ(years[2].fromOwnFund, 3'360);
     EXPECT_EQ(BuildCashFlow(dues, returns, 8, true).at(2).interest, 8'000);
+}
+
+TEST(CashFlow, AReturnThatNobodyCanTellIsNotNothing)
+{
+    const ClockAt today({2026, 12, 26});
+    const std::vector<PremiumDue> dues{{nullptr, {2026, 6, 1}, 3'000}, {nullptr, {2030, 6, 1}, 3'000}};
+    const std::vector<Return> returns{
+        {{2026, 9, 1}, "", "", "", 0, 1'000}, {{2028, 4, 1}, "", "", "", 0, 1'00'000}, {{2028, 5, 1}, "", "", "", 0, Figure()}};
+    const std::vector<CashFlowYear> years = BuildCashFlow(dues, returns, 8, false);
+    ASSERT_EQ(years.size(), 3u);
+    EXPECT_EQ(years[0].fromOwnFund, 2'000);
+    EXPECT_EQ(years[1].cashIn, Figure());
+    for (const Figure& unknown : {years[1].total, years[1].closing, years[2].opening, years[2].interest, years[2].fromOwnFund})
+        EXPECT_EQ(unknown, Figure());
+    EXPECT_EQ(years[2].cashIn, 0);
 }

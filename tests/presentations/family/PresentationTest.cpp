@@ -283,9 +283,9 @@ TEST_P(EveryFamily, BalancesChainAndNoMoneyIsLost)
             if (!due.detail->policy.HasStopped()) open -= due.premium;
         for (const Return& one : returns) open += one.date >= QDate(2026, 4, 1) ? *one.amount : 0;
         for (const CashFlowYear& year : BuildCashFlow(dues, returns, 6.5, family % 2)) {
-            EXPECT_EQ(year.opening, std::exchange(carried, year.closing)) << family;
+            EXPECT_EQ(year.opening, std::exchange(carried, *year.closing)) << family;
             EXPECT_TRUE(year.closing == 0 || year.fromOwnFund == 0) << family;
-            open += year.interest + year.fromOwnFund;
+            open += *year.interest + *year.fromOwnFund;
         }
         EXPECT_EQ(carried, open) << family;
     }

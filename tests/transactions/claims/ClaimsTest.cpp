@@ -301,6 +301,9 @@ TEST_P(Claims, EndAPensionThatHasGoneOnForTheWidow)
     db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
     const int his = Add(Claim(), ClaimOf(pension, "DT", {2025, 5, 1}));
     EXPECT_GT(PaidToHeirs(pension).size(), 0u);
+    const int own = AddPolicy();    // Hers, which is claimed first.
+    db->Run("update PolicyProposal set HolderInternalNo = :wife where PolicyPropInternalNo = :own", {{"wife", int(wife)}, {"own", own}});
+    Add(Claim(), ClaimOf(own, "DT", {2026, 5, 1}));
     EXPECT_EQ(Refused(Claim(), ClaimOf(pension, "DT", {2026, 5, 1})), "Please choose who died");
     Values ofHers = ClaimOf(pension, "DT", {2026, 5, 1});
     ofHers.emplace_back("DiedInternalNo", wife);

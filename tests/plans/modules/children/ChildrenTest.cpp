@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "plans/benefits/VestedBonus.h"
 #include "platform/system/Today.h"
 
 namespace plans {
@@ -232,6 +233,17 @@ TEST_F(ChildrensIncome, Payouts)
     args.LoyaltyBasis = "Y";
     args.LoyaltyRate = 10;
     EXPECT_EQ(MakePlan(113)->CalcMaturityValue(args), 19'000);    // the risk began after two years
+}
+
+// Five years before the end, who has paid up to then gets it with his first benefit.
+TEST_F(ChildrensIncome, TheBonusStaysUntilItIsPaid)
+{
+    const auto earned = [&](int paid, int gone) { return CalcEarned(*MakePlan(184), At(3, 15, paid, gone)); };
+    EXPECT_GT(earned(120, 119), 0);
+    EXPECT_EQ(earned(120, 121), 0);
+    EXPECT_EQ(earned(132, 170), 0) << "stopped later";
+    EXPECT_GT(earned(60, 119), 0);
+    for (const int gone : {120, 121, 170}) EXPECT_EQ(earned(60, gone), earned(60, 119)) << gone;
 }
 
 TEST_F(ChildrensIncome, DeathClaims)
