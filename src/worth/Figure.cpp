@@ -14,10 +14,16 @@ Figure Rated(const std::function<Money()>& rule)
     return value;
 }
 
+// "plan 814", "plans 814, 836"
+static QString Named(const QString& kind, const std::set<QString>& numbers)
+{
+    return kind + (numbers.size() > 1 ? "s " : " ") + QStringList(numbers.begin(), numbers.end()).join(", ");
+}
+
 QString MissingRates(const std::set<QString>& planNumbers)
 {
-    return "The tariff lacks rates of plan " + QStringList(planNumbers.begin(), planNumbers.end()).join(", ") +
-           ". Its values are missing or too low.";
+    return "The tariff lacks rates of " + Named("plan", planNumbers) + (planNumbers.size() > 1 ? ". Their" : ". Its") +
+           " values are missing or too low. The program Trivenska Upgrade loads the insurer's tables.";
 }
 
 void FigureNotes::Add(const QString& planNo, const Figure& figure)
@@ -28,17 +34,19 @@ void FigureNotes::Add(const QString& planNo, const Figure& figure)
 
 QString FigureNotes::Text() const
 {
-    const auto list = [](const std::set<QString>& plans) { return QStringList(plans.begin(), plans.end()).join(", "); };
     QStringList lines;
     if (!lacking.empty()) lines << Tr(MissingRates(lacking));
-    if (!ageless.empty()) lines << Tr("Some values of plan " + list(ageless) + " need the holder's birth date.");
-    if (!estimated.empty()) lines << Tr("The values of plan " + list(estimated) + " are estimates, since the fund's price or units are not known.");
+    if (!ageless.empty()) lines << Tr("Some values of " + Named("plan", ageless) + " need the holder's birth date.");
+    if (!estimated.empty())
+        lines << Tr("The values of " + Named("plan", estimated) + " are estimates, since the fund's price or units are not known.");
     return lines.join('\n');
 }
 
 QString PensionsThatBegin(const QStringList& policyNumbers)
 {
-    return "The amount of policy " + policyNumbers.join(", ") + " is one instalment of the pension that begins.";
+    const QString numbers = policyNumbers.join(", ");
+    return policyNumbers.size() > 1 ? "The amounts of policies " + numbers + " are one instalment each of the pensions that begin."
+                                    : "The amount of policy " + numbers + " is one instalment of the pension that begins.";
 }
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)

@@ -16,7 +16,7 @@ struct Figure : std::optional<Money> {
 };
 Figure Rated(const std::function<Money()>& rule);                                   // What a calculation gives.
 bool PriceIsUnknown(const plans::TDMPlan& plan, const plans::BenefitArgs& args);    // Of a fund that has units.
-// Explains figures that lack rates, beside whatever shows some.
+// Explains figures that lack rates, beside whatever shows some or in their place.
 QString MissingRates(const std::set<QString>& planNumbers);
 // Collects what has to be said beside the figures of some policies: that they lack rates or a birth date, or are estimates.
 class FigureNotes {

@@ -36,12 +36,7 @@ QString SumOfBill(const QString& table, const QString& column, const QString& co
 Blocks NoteUnrated(Block list, const std::set<QString>& planNumbers)
 {
     if (planNumbers.empty()) return {std::move(list)};
-    const QString numbers = QStringList(planNumbers.begin(), planNumbers.end()).join(", ");
-    return {std::move(list),
-            {.name = "MissingRates",
-             .text = "The tariff lacks rates of plan " + numbers + ". Premiums without a commission rate are not listed.",
-             .role = Role::Note,
-             .space = 2}};
+    return {std::move(list), {.name = "MissingRates", .text = MissingRates(planNumbers), .role = Role::Note, .space = 2}};
 }
 
 }
