@@ -70,7 +70,8 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     Refuse(!choice.to.isValid(), "Please enter both dates", "to");
     const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
     // One that had ended before keeps what lay open.
-    query.Where("(p.PolicyStatus = 'M' or (p.EndedOn is null and coalesce(p.FundEndsOn > :today, true)))", {{"today", Today()}});
+    query.Where("(p.PolicyStatus = 'M' or (p.EndedOn is null and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) > :today, true)))",
+                {{"today", Today()}});
     const std::vector<Row> found = query.Rows(Sql(choice), range);
     const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));
     // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.
