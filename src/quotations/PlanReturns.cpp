@@ -106,12 +106,12 @@ int BuildPlanReturns(int planNo)
     return int(rows.size());
 }
 
-QStringList RebuildPlanReturns(const std::vector<int>& ticked)
+std::set<QString> RebuildPlanReturns(const std::vector<int>& ticked)
 {
-    QStringList unrated;
+    std::set<QString> unrated;
     Progress progress(Tr("Update Return"), qint64(ticked.size()));
     for (const int plan : ticked) {
-        if (!BuildPlanReturns(plan)) unrated << plans::PlanRow(plan).PlanNo;
+        if (!BuildPlanReturns(plan)) unrated.insert(plans::PlanRow(plan).PlanNo);
         progress.Step();
     }
     bool all = !ticked.empty();

@@ -7,7 +7,7 @@ QString PlansWithReturns();    // The query of the plans that it is kept for: ke
 
 // Works the rows of these plans out anew, each plan in one transaction. If they are all of the list, the rows of other plans go. A case
 // without a rate gets no row; the answer names the plans that got none at all.
-QStringList RebuildPlanReturns(const std::vector<int>& plans);
+std::set<QString> RebuildPlanReturns(const std::vector<int>& plans);
 int BuildPlanReturns(int plan);    // The number of rows.
 
 // A policy on a man of this age that commences today.

@@ -23,10 +23,16 @@ void AddUp(Figure& sum, const Figure& more)
     sum.isEstimate = before.isEstimate || more.isEstimate;
 }
 
-QString MissingRates(const std::set<QString>& planNumbers)
+// "plan 814", "plans 814, 836"
+static QString Named(const QString& kind, const std::set<QString>& numbers)
 {
-    return "The tariff lacks rates of plan " + QStringList(planNumbers.begin(), planNumbers.end()).join(", ") +
-           ". Its values are missing or too low.";
+    return kind + (numbers.size() > 1 ? "s " : " ") + QStringList(numbers.begin(), numbers.end()).join(", ");
+}
+
+QString MissingRates(const std::set<QString>& planNumbers, NoteFor reader)
+{
+    return "The tariff lacks rates of " + Named("plan", planNumbers) + (planNumbers.size() > 1 ? ". Their" : ". Its") +
+           " values are missing or too low." + (reader == NoteFor::User ? " The program Trivenska Upgrade loads the insurer's tables." : "");
 }
 
 void FigureNotes::Add(const QString& planNo, const Figure& figure)
@@ -35,19 +41,21 @@ void FigureNotes::Add(const QString& planNo, const Figure& figure)
     if (figure.isEstimate) estimated.insert(planNo);
 }
 
-QString FigureNotes::Text() const
+QString FigureNotes::Text(NoteFor reader) const
 {
-    const auto list = [](const std::set<QString>& plans) { return QStringList(plans.begin(), plans.end()).join(", "); };
     QStringList lines;
-    if (!lacking.empty()) lines << Tr(MissingRates(lacking));
-    if (!ageless.empty()) lines << Tr("Some values of plan " + list(ageless) + " need the holder's birth date.");
-    if (!estimated.empty()) lines << Tr("The values of plan " + list(estimated) + " are estimates, since the fund's price or units are not known.");
+    if (!lacking.empty()) lines << Tr(MissingRates(lacking, reader));
+    if (!ageless.empty()) lines << Tr("Some values of " + Named("plan", ageless) + " need the holder's birth date.");
+    if (!estimated.empty())
+        lines << Tr("The values of " + Named("plan", estimated) + " are estimates, since the fund's price or units are not known.");
     return lines.join('\n');
 }
 
 QString PensionsThatBegin(const QStringList& policyNumbers)
 {
-    return "The amount of policy " + policyNumbers.join(", ") + " is one instalment of the pension that begins.";
+    const QString numbers = policyNumbers.join(", ");
+    return policyNumbers.size() > 1 ? "The amounts of policies " + numbers + " are one instalment each of the pensions that begin."
+                                    : "The amount of policy " + numbers + " is one instalment of the pension that begins.";
 }
 
 bool IsWorthTelling(const Figure& payout, int plan, const QString& status)

@@ -20,13 +20,16 @@ struct Figure : std::optional<Money> {
 // A sum that lacks a part is missing.
 void AddUp(Figure& sum, const Figure& more);
 Figure Rated(const std::function<Money()>& rule);    // What a calculation gives.
-// Explains figures that lack rates, beside whatever shows some.
-QString MissingRates(const std::set<QString>& planNumbers);
+// Explains figures that lack rates, beside whatever shows some or in their place. The user reads there how to load them, a client on his paper
+// doesn't.
+enum class NoteFor { User, Client };
+QString MissingRates(const std::set<QString>& planNumbers, NoteFor reader = NoteFor::User);
 // Collects what has to be said beside the figures of some policies: that they lack rates or a birth date, or are estimates.
 class FigureNotes {
 public:
     void Add(const QString& planNo, const Figure& figure);
-    QString Text() const;    // A line for each kind, in the user's language. Empty where the figures need none.
+    // A line for each kind, in the user's language. Empty where the figures need none.
+    QString Text(NoteFor reader = NoteFor::User) const;
 
 private:
     std::set<QString> lacking, ageless, estimated;    // numbers of plans

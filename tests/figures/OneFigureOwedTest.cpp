@@ -219,7 +219,7 @@ TEST_P(WhatIsOwed, IsTheSameInAllPlaces)
                                  "surrendered",
                                  "matured",
                                  "matured after it was reduced"};
-    const QStringList hasEnded{"claimed", "surrendered", "matured"};
+    const QStringList hasEnded{"claimed", "surrendered", "matured", "unpaid for six years"};
     std::map<QDate, std::vector<PolicyInState>> byDay;
     for (const PolicyInState& policy : InEveryState()) byDay[policy.today].push_back(policy);
     for (const auto& [today, policies] : byDay) {

@@ -17,14 +17,14 @@ TEST_P(PlanReturns, APlanIsRebuiltWholeOrNotAtAll)
 {
     Put(*db, "PlanReturn", {{"PlanReturnInternalNo", 9'000'001}, {"PlanInternalNo", 14}});
     Put(*db, "PlanReturn", {{"PlanReturnInternalNo", 9'000'002}, {"PlanInternalNo", 816}});
-    EXPECT_EQ(RebuildPlanReturns({815}), QStringList("815")) << "it has no rates yet";
+    EXPECT_EQ(RebuildPlanReturns({815}), std::set<QString>{"815"}) << "it has no rates yet";
     LoadRates();
     answers.cancelAt = 1;
     EXPECT_EQ(RefusalOf([] { RebuildPlanReturns({816}); }), "stopped");
     EXPECT_EQ(RowsOf(816), 1);
     answers.cancelAt = 101;
     RebuildPlanReturns({});
-    EXPECT_EQ(RebuildPlanReturns({817, 904}), QStringList());
+    EXPECT_EQ(RebuildPlanReturns({817, 904}), std::set<QString>());
     EXPECT_EQ(RowsOf(14) + RowsOf(816), 2);
 
     // A single premium yields what makes it grow to the maturity amount.

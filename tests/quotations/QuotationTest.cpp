@@ -3,6 +3,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "quotations/QuotationBook.h"
+#include "worth/Worth.h"
 #include <QSqlRecord>
 
 using namespace lines;
@@ -112,7 +113,7 @@ TEST_P(Quotations, TheSaveTellsWhatAMaturityAmountLacks)
     module.FormSave();
     answers.said.clear();
     module.entity.saved(module.Set().Current());
-    EXPECT_EQ(answers.said, QStringList("Presentation saved as No. 1\nThe tariff lacks rates of plan 834. Its values are missing or too low."));
+    EXPECT_EQ(answers.said, QStringList("Presentation saved as No. 1\n" + MissingRates({"834"})));
 }
 
 TEST_P(Quotations, EachTermOfTheListNamesTheAgeAtMaturity)

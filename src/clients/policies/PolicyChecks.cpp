@@ -184,6 +184,17 @@ void AddOwnFund(Row p, const plans::TDMPlan& plan)
     unit["FundInternalNo"] = plan.GetDefaultFund();
 }
 
+// Of the commencement and the purchases and withdrawals of units.
+QDate LatestChangedDay(Row p)
+{
+    std::vector<Row> dated = p.Lines("PolicyProposalUnit").Rows();
+    dated.push_back(p.In("InsuranceTransaction"));
+    QDate latest;
+    for (const Row& row : dated)
+        if (row.Changed("Date")) latest = std::max(latest, row.Date("Date"));
+    return latest;
+}
+
 void CheckUnitsHeld(Row p)
 {
     RecordSet& units = p.Lines("PolicyProposalUnit");
@@ -233,7 +244,7 @@ void CheckPolicy(Row p)
     Refuse(plan->traits.fundDetails && LacksUnits(p, *plan), "For Unit Linked Plans, Fund Details must be entered",
            p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");
     CheckUnitsHeld(p);
-    if (policy.DOC > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(policy.DOC);
+    if (const QDate day = LatestChangedDay(p); day > Today()) AskOfDayAhead(day);
     plans::Messages messages = plan->ValidatePolicy(lines::WithLaterLives(policy));
     if (p.IsNew() || p.Changed("SumAssured") || p.Changed("AccidentAmount"))
         std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));

@@ -212,7 +212,7 @@ void SuggestPrice(Row p)
         TPolicyDetail open = args;
         if (plan->traits.unitLinked) open.Premium = 0;    // the client chooses it, and his choice is no suggestion
         const std::optional<Money> suggested = SuggestedPremium(*plan, open);
-        lacksRate = !suggested;
+        lacksRate = !suggested && p.Has("PremiumPayiTerm");
         if (suggested) args.Premium = premium = *suggested;
         if (IsPension(*plan) && p.Has("AnnuityMode") && p.Has("AnnuityOptionInternalNo")) annuity = plan->CalcAnnuityWithWorking(args);
     }
@@ -345,6 +345,8 @@ void ShowPremiumWorking(Row policy, Screens&)
         steps << Tr("In this plan the client chooses the premium.");
     else if (!CanPrice(policy) || !policy.Has("SumAssured"))
         steps << Tr("Please enter Life Assured, Term, Sum Assured and Mode first.");
+    else if (!policy.Has("PremiumPayiTerm"))
+        steps << Tr(policy.In().captionOf("PremiumPayiTerm") + " must have a value");
     else if (LacksOption(policyLine.Read(policy)))
         steps << Tr("Please choose the option of the plan under Riders first.");
     else if (!suggested && plan->CalcPremiumWithoutRiders(input) > 0)

@@ -91,6 +91,18 @@ std::vector<Setting> General(PlanLine& line)
 const std::map<QString, int> limits{
     {"BonusRateAfterPPT", 1'000}, {"BonusIncreaseRate", 1'000}, {"LoyaltyAddition", 10'000}, {"HandicapChildAge", 121}};
 
+// What is told where no rider is listed.
+const QString needsSum = "Riders can be chosen once the sum assured is entered", needsPpt = "Riders can be chosen once the PPT is entered",
+              needsProposer = "The riders of a child can be chosen once the proposer is entered",
+              lacksRate = "No rider is offered: the tariff has no rate for this plan, age and term";
+
+QString WhyNoRider(const PlanLine& line)
+{
+    if (line.Plan()->traits.hasSum && line.SumAssured <= 0) return needsSum;
+    if (line.PremiumPayingTerm <= 0) return needsPpt;
+    return !line.ProposerInternalNo && line.Age() < 18 ? needsProposer : lacksRate;
+}
+
 int WholeNumber(const QString& text)
 {
     bool ok = false;
@@ -126,12 +138,10 @@ bool EditPlanOptions(PlanLine& edited, Screens& screens)
     std::vector<Setting> settings = General(line);
     std::erase_if(settings, [&](const Setting& setting) { return edited.Lacks.contains(setting.field.column); });
     add("General", riders);
-    if (riders) {
-        const bool lacksSum = line.Plan()->traits.hasSum && line.SumAssured <= 0;
-        dialog.pages.back().fields.push_back({lacksSum ? "Riders can be chosen once the sum assured is entered"
-                                                       : "No rider is offered: the tariff has no rate for this plan, age and term",
-                                              "", Wide, If{[](Row o) { return o.Lines("Rider").Count() == 0; }, true}});
-    }
+    if (riders)
+        for (const QString& why : {needsSum, needsPpt, needsProposer, lacksRate})
+            dialog.pages.back().fields.push_back(
+                {why, "", Wide, If{[&line, why](Row o) { return o.Lines("Rider").Count() == 0 && WhyNoRider(line) == why; }, true}});
     if (!riders && (!settings.empty() || grids.empty()))
         dialog.pages.push_back({"General", {{"", "", Fields{{"This plan has no riders", "", Wide}}}}});
     for (const Setting& setting : settings) dialog.pages.back().fields.push_back(setting.field);

@@ -8,6 +8,7 @@
 
 namespace plans {
 namespace {
+constexpr int doesNotFitPolicy = 84;    // in the table Underwritting
 
 const THolderDetail* MemberOf(const TPolicyDetail& policy, const TRider& rider)
 {
@@ -183,7 +184,9 @@ Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider
         if (rider.RiderSumAssured <= 0) add(row->tooSmall);
     }
     add(CheckRiderAge(policy, *row, years));
-    add(row->checkTerm(years));
+    const int objection = row->checkTerm(years);
+    const bool outlastsPolicy = years.term > std::max(policy.Term, row->offeredTerm(years));
+    add(!objection && outlastsPolicy ? doesNotFitPolicy : objection);
     add(row->checkPpt(years));
     add(CheckRiderSA(policy, rider));
     if (row->withTermRider && !has({termRider, newTermRider}, true)) add(243);

@@ -74,6 +74,7 @@ struct Block {
     QString text{};
     Role role = Role::Text;
     Qt::Alignment align = Qt::AlignLeft;
+    bool wraps = true;                                 // Else a line that is too long for its place gets smaller letters.
     std::optional<Style> style{};                      // Replaces the style of the role in what the user designed himself.
     std::vector<std::pair<QString, Cell>> fields{};    // Captions with their values, such as "Policy No :".
     int across = 1;                                    // The number of fields in one line.

@@ -22,7 +22,7 @@ QStringList YearNotes(const Illustration& figures)
     }
     QStringList notes = figures.PlanNotes;
     if (borrowed > 0) notes << Tr("Returns and surrender values don't deduct the running loans of Rs. %1.").arg(FormatAmount("#,0", borrowed));
-    if (!unrated.empty()) notes << MissingRates(unrated);
+    if (!unrated.empty()) notes << MissingRates(unrated, NoteFor::Client);
     return notes;
 }
 
@@ -31,7 +31,7 @@ QStringList CommissionNotes(const Illustration& figures)
     std::set<QString> unrated;
     for (const LineRow& line : figures.Lines)
         if (!line.StoppedOn.isValid() && !line.Commission.Commission1YearPerc) unrated.insert(line.plan->Row().PlanNo);
-    return unrated.empty() ? QStringList() : QStringList(MissingRates(unrated));
+    return unrated.empty() ? QStringList() : QStringList(MissingRates(unrated, NoteFor::Client));
 }
 
 print::Block BreakupTable(const Illustration& figures)

@@ -109,7 +109,7 @@ public:
     }
 
     // Stands at the foot of each page.
-    QString Note() const { return notes.Text(); }
+    QString Note() const { return notes.Text(NoteFor::Client); }
 
 private:
     // An option that only the family's form follows; the holder's form always shows what it stands for.

@@ -2,8 +2,8 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Settings.h"
 #include "presentations/planning/Planning.h"
-#include "presentations/reckoners/Common.h"
 #include "quotations/PlanReturns.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -16,8 +16,7 @@ void UpdateReturns(Row, Screens& screens)
     if (!ticked) return;
     std::vector<int> plans;
     for (const QString& key : ticked->split(',', Qt::SkipEmptyParts)) plans.push_back(key.toInt());
-    if (const QStringList unrated = RebuildPlanReturns(plans); !unrated.isEmpty())
-        ask->Say(presentations::WithoutRates(unrated) + ". The program Trivenska Upgrade loads the insurer's tables");
+    if (const std::set<QString> unrated = RebuildPlanReturns(plans); !unrated.empty()) ask->Say(MissingRates(unrated));
 }
 
 void Compare(Row, Screens&)

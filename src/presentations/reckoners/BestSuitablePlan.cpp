@@ -24,7 +24,7 @@ struct Result : Illustration {
 };
 
 // Adds the plans without rates to `unrated`.
-std::vector<Result> Search(Row settings, const Wish& wish, QStringList& unrated)
+std::vector<Result> Search(Row settings, const Wish& wish, std::set<QString>& unrated)
 {
     const illustration::Line holder = LineOfHolder(wish);
     const illustration::Options options{.StopsAtReportUpto = true,
@@ -40,7 +40,7 @@ std::vector<Result> Search(Row settings, const Wish& wish, QStringList& unrated)
         if (settings.Text("plans") != everything && !ticked.contains(plan->traits.planNo)) continue;
         const Answer best = BestLineOf(*plan, wish, holder);
         if (best.line) results.push_back({illustration::Illustrate({*best.line}, options), codes::Text(codes::planCategories, category)});
-        if (best.lacksRates) unrated << (plan->Row().PlanNo);
+        if (best.lacksRates) unrated.insert(plan->Row().PlanNo);
     }
     return results;
 }
@@ -102,7 +102,7 @@ print::Blocks Rankings(std::vector<Result> results, const Wish& wish, int best)
         std::ranges::stable_sort(results, {}, [&](const Result& r) { return wish.sum > 0 ? r.Line().Premium : -r.Line().SumAssured; });
         rank(wish.sum > 0 ? "Premium Wise" : "Sum Assured Wise");
     }
-    if (!unrated.empty()) notes << MissingRates(unrated);
+    if (!unrated.empty()) notes << MissingRates(unrated, NoteFor::Client);
     blocks.push_back(Notes(notes));
     return blocks;
 }
@@ -127,7 +127,7 @@ print::Report Make(Row settings)
     CheckRates(settings);
     const Wish wish{settings.Int("holder"), settings.Text("mode"),    settings.Int("term"), settings.Amount("premium"),
                     settings.Amount("sum"), settings.Bit("accident"), best == byCategory,   settings.Amount("slab")};
-    QStringList unrated;
+    std::set<QString> unrated;
     const std::vector<Result> results = Search(settings, wish, unrated);
     if (results.empty()) RefuseUnrated(unrated);
     print::Blocks body;
@@ -140,7 +140,7 @@ print::Report Make(Row settings)
                                          {"Loan Reinvestment Rate :", settings.Amount("loanRate")},
                                          {"I. T. Slab :", wish.taxSlab}},
                                         3));
-        if (!unrated.isEmpty()) body.push_back(Notes({WithoutRates(unrated)}));
+        if (!unrated.empty()) body.push_back(Notes({MissingRates(unrated, NoteFor::Client)}));
     }
     return Reckoner(Tr("Best Suitable Plan For %1 (%2) - Age: %3")
                         .arg(GetMemberDisplayName(wish.holder), FormatDate(GetMemberBirthDate(wish.holder)), settings.Text("age"))

@@ -7,6 +7,7 @@
 #include "platform/system/InScreenLanguage.h"
 #include "platform/system/Today.h"
 #include "reports/common/Frame.h"
+#include "worth/Worth.h"
 #include <numeric>
 
 using namespace entity;
@@ -91,12 +92,7 @@ void SetOption(plans::TPolicyDetail& policy, Money option)
     policy.CancerCoverOption = int(option.ToDouble());
 }
 
-QString WithoutRates(const QStringList& planNumbers) { return "The tariff has no rates for these plans: " + planNumbers.join(", "); }
-
-void RefuseUnrated(const QStringList& planNumbers)
-{
-    Refuse(!planNumbers.isEmpty(), WithoutRates(planNumbers) + ". The program Trivenska Upgrade loads the insurer's tables");
-}
+void RefuseUnrated(const std::set<QString>& planNumbers) { Refuse(!planNumbers.empty(), MissingRates(planNumbers)); }
 
 bool HasPremiumsByAgeAndTerm(const TDMPlan& plan) { return !plan.traits.unitLinked && !plan.traits.switches.FMultiMember; }
 

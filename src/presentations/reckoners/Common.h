@@ -44,8 +44,7 @@ void OfferOptions(Row settings);
 // The option's field, for plans whose extra table is of this kind.
 Field OptionField(const QString& caption, plans::ListTraits::ExtraTable kind);
 void SetOption(plans::TPolicyDetail& policy, Money option);
-QString WithoutRates(const QStringList& planNumbers);    // Says that they have none.
-void RefuseUnrated(const QStringList& planNumbers);      // Refuses if there are any.
+void RefuseUnrated(const std::set<QString>& planNumbers);    // Refuses if there are any.
 // Not those in which the client chooses the premium or which cover a whole family.
 bool HasPremiumsByAgeAndTerm(const plans::TDMPlan& plan);
 void RefuseWithoutRates(const plans::TDMPlan& plan);    // Says why there is nothing to tabulate.

@@ -85,7 +85,7 @@ print::Report MakeProductReturns(Row settings)
     std::set<QString> unrated;
     for (const P& product : rows)
         if (product.lacksRates) unrated.insert(product.Plan()->Row().PlanNo);
-    if (!unrated.empty()) notes << MissingRates(unrated);
+    if (!unrated.empty()) notes << MissingRates(unrated, NoteFor::Client);
     const auto matures = [](const P& p) { return p.Term ? p.DOC.addYears(p.Term) : QDate(); };    // An annuity for life doesn't.
     const Block table = Table<P>(rows, {{"Plan / Term / PPT", [](const P& p) { return PlanAndTerms(p, " / "); }},
                                         {"Plan Name", [names = PlanNames()](const P& p) { return names.Of(*p.Plan()); }},

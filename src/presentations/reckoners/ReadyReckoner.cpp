@@ -9,6 +9,7 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
 #include "reports/common/Frame.h"
+#include "worth/Worth.h"
 #include <deque>
 
 using namespace entity;
@@ -160,7 +161,8 @@ print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
 {
     std::vector<Line> lines;
     std::deque<plans::TPolicyDetail> policies;
-    QStringList notes{"* Premium Includes Service Tax if Applicable."}, unrated;
+    QStringList notes{"* Premium Includes Service Tax if Applicable."};
+    std::set<QString> unrated;
     // Many older plans have no date on which their sale ended, but none of them is presented any more.
     QSqlQuery current = Db().Run("select PlanInternalNo from InsurancePlan where ExpiryDate is null and UseInPresentation = 1 "
                                  "and CompanyShortName = 'LIC' and PlanType <> 'A' order by 1");
@@ -170,14 +172,15 @@ print::Report ByAgeAndTerm(Row settings, const Tabulator& tabulator)
         std::vector<Line> own;
         for (const plans::TPolicyDetail& like : UsualPolicies(*plan))
             std::ranges::copy(LinesOf(*plan, policies.emplace_back(like), false), std::back_inserter(own));
-        if (HasPremiumsByAgeAndTerm(*plan) && (plan->traits.options.empty() ? !plans::HasRates(*plan) : own.empty())) unrated << plan->Row().PlanNo;
+        if (HasPremiumsByAgeAndTerm(*plan) && (plan->traits.options.empty() ? !plans::HasRates(*plan) : own.empty()))
+            unrated.insert(plan->Row().PlanNo);
         std::erase_if(own, [&](const Line& line) { return !settings.Value("age").isNull() && line.age != settings.Int("age"); });
         for (const plans::Option& option : plan->traits.options)
             if (option.value == UsualOption(*plan) && !own.empty()) notes << Tr("Plan") + ' ' + plan->Row().PlanNo + " : " + Tr(option.text);
         std::ranges::copy(own, std::back_inserter(lines));
     }
     if (lines.empty()) RefuseUnrated(unrated);
-    if (!unrated.isEmpty()) notes << WithoutRates(unrated);
+    if (!unrated.empty()) notes << MissingRates(unrated, NoteFor::Client);
     std::ranges::stable_sort(lines, {}, [](const Line& line) { return std::pair(line.age, line.term); });
 
     Progress progress("Ready Reckoner", qint64(lines.size()));

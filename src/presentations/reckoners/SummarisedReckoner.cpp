@@ -136,7 +136,7 @@ print::Report Make(Row settings)
         policy.SumAssured = lines::SoldSum(policy, policy.SumAssured);
     }
     for (auto row = rates.rbegin(); row != rates.rend(); ++row) options.push_back(OptionOf(plan, policy, *row));
-    if (std::ranges::any_of(options, &Option::lacksRates)) notes << MissingRates({plan.Row().PlanNo});
+    if (std::ranges::any_of(options, &Option::lacksRates)) notes << MissingRates({plan.Row().PlanNo}, NoteFor::Client);
     if (!rates.empty() && !rates.front().term) notes << "The above illustration assumes that policy expires at age 80";
 
     print::Blocks body;

@@ -5,7 +5,6 @@
 #include "platform/system/IniText.h"
 #include "reports/common/Address.h"
 #include <QBuffer>
-#include <QFontMetricsF>
 
 namespace reports {
 namespace {
@@ -48,14 +47,6 @@ bool Is(const LetterHeadObject& object, std::initializer_list<const char*> names
 // "rplblName" keeps its font as lblNameFont.
 QString Key(const LetterHeadObject& object, const char* what) { return object.name.mid(object.name.startsWith("rp") ? 2 : 0) + what; }
 
-// A label has one line: a long name gets smaller letters, since it would wrap over what stands below it.
-void FitLabel(LetterHeadObject& label)
-{
-    const double room = label.place.width() * print::unitsPerMm;
-    for (int size = label.style.font.pixelSize(); room > 0 && size > 1 && QFontMetricsF(label.style.font).horizontalAdvance(label.text) > room;)
-        label.style.font.setPixelSize(size = size * 29 / 30);
-}
-
 Block Designed(LetterHeadObjects objects, const QString& name, bool wide)
 {
     Block letterhead{.name = "Letterhead"};
@@ -73,7 +64,6 @@ Block Designed(LetterHeadObjects objects, const QString& name, bool wide)
             o.place.setWidth(std::min(o.place.width(), print::A4(QPageLayout::Landscape).paintRect().width() - o.place.left()));
         }
         if (Is(o, {"rplblName"}) && (wide || o.text.trimmed().isEmpty())) o.text = name;
-        if (Is(o, {"rplblName", "rplblSubHeading"})) FitLabel(o);
         if (isLine) {
             letterhead.rule |= !o.hidden;
             continue;
@@ -82,6 +72,7 @@ Block Designed(LetterHeadObjects objects, const QString& name, bool wide)
                                      .text = o.text,
                                      .role = Role::LetterHeadObjects,
                                      .align = o.align,
+                                     .wraps = !Is(o, {"rplblName", "rplblSubHeading"}),    // What stands below keeps its place.
                                      .style = o.style,
                                      .picture = o.picture,
                                      .place = o.place,

@@ -40,7 +40,7 @@ Cell Shown(const Figure& figure) { return figure ? Cell(*figure) : Cell("n/a"); 
 
 Blocks NoteOf(const FigureNotes& notes)
 {
-    const QString text = notes.Text();
+    const QString text = notes.Text(NoteFor::Client);
     return text.isEmpty() ? Blocks() : Blocks{{.name = "FigureNotes", .text = text, .role = Role::Note, .space = 2}};
 }
 

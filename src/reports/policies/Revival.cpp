@@ -22,19 +22,20 @@ plans::UnpaidPolicy UnpaidBy(QDate day, const FormPolicy& form)
     return policy;
 }
 
-// What has fallen due since the premiums stopped is paid once the policy is revived, unless a claim says that it was paid.
+// What a revival adds to the survival benefits so far: those that fell due while the policy was in force were paid without it, as were those that a
+// claim has settled.
 Money BenefitsOnceRevived(const FormPolicy& policy)
 {
-    Worth worth = policy.worth;
-    plans::BenefitArgs& args = worth.args;
-    const QDate revivedOn = args.AsOnDate, unpaid = args.FUP;
+    Worth revived = policy.worth, unpaid = policy.worth;
+    const QDate revivedOn = revived.args.AsOnDate;
     const int key = policy.stored.Int("PolicyPropInternalNo");
     const auto benefits = ledger::ReadSurvivalBenefits(Db(), {key}).value(key);
-    args.FUP = NextDue(args, revivedOn);
+    revived.args.FUP = NextDue(revived.args, revivedOn);
     Money sum;
-    for (const int month : worth.plan->FillSurvivalBenefitMonths(args)) {
-        args.AsOnDate = args.DOC.addMonths(month);
-        if (args.AsOnDate >= unpaid && args.AsOnDate <= revivedOn && !ledger::IsClaimed(benefits, args.AsOnDate)) sum += worth.Payout().value_or(0);
+    for (const int month : revived.plan->FillSurvivalBenefitMonths(revived.args)) {
+        const QDate due = revived.args.DOC.addMonths(month);
+        revived.args.AsOnDate = unpaid.args.AsOnDate = due;
+        if (due <= revivedOn && !ledger::IsClaimed(benefits, due)) sum += revived.Payout().value_or(0) - unpaid.Payout().value_or(0);
     }
     return sum;
 }

@@ -66,8 +66,7 @@ Report Make(Row form)
     Refuse(!values.surrender && args.HolderInternalNo && !args.HolderBirthDate.isValid(),
            "Birth date of " + GetMemberName(args.HolderInternalNo) + " is not entered in Member record", "record");
     Refuse(values.surrender.needsAge, "Please enter the birth date", "BirthDate");
-    Refuse(!values.surrender,
-           "The tariff lacks the surrender factors of plan " + planNo + ". The program Trivenska Upgrade loads the insurer's tables", "record");
+    Refuse(!values.surrender, MissingRates({planNo}), "record");
 
     Blocks body{Section("Policy Detail :", {{"Policy No :", policy.stored.Text("PolicyNo")},
                                             {"Comm. Date :", args.DOC},

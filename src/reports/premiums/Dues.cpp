@@ -3,6 +3,7 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
+#include "platform/system/Today.h"
 
 using namespace entity;
 
@@ -69,7 +70,9 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
 {
     Refuse(!choice.to.isValid(), "Please enter both dates", "to");
     const Values range{{"from", choice.from.isValid() ? choice.from : QDate(1900, 1, 1)}, {"to", choice.to}};
-    query.Where("(p.PolicyStatus = 'M' or p.EndedOn is null)");    // One that had ended before keeps what lay open.
+    // One that had ended before keeps what lay open.
+    query.Where("(p.PolicyStatus = 'M' or (p.EndedOn is null and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) > :today, true)))",
+                {{"today", Today()}});
     const std::vector<Row> found = query.Rows(Sql(choice), range);
     const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));
     // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.
@@ -84,9 +87,8 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
             static_cast<Row&>(due) = OnTerms(row, terms.constFind(row.Int("PolicyPropInternalNo"))->On(day), day);
             if (const auto own = std::ranges::find(policy.Dues, day, &plans::Flow::Date); own != policy.Dues.end()) due.premium = own->Amount;
         }
-        const bool hasEnded = policy.Status == "M" || policy.Status == "C" || policy.Status == "S";
         const QDate end = row.Has("ClosedOn") ? std::min(upTo, row.Date("ClosedOn").addDays(-1)) : upTo;
-        if (choice.listsEnded && hasEnded) due.owed.Count = policy.CountUpTo(end);
+        if (choice.listsEnded && policy.IsOver(choice.asOn)) due.owed.Count = policy.CountUpTo(end);
         return due;
     });
     std::erase_if(rows, [](const DueRow& row) { return !row.owed.Count; });

@@ -21,7 +21,8 @@ struct DueChoice {
     QDate upTo{};          // What is owed counts the premiums due up to this day; in a list of each premium, those up to its own.
     // For letters: each row has all of it that one payer owes. A policy of which several pay has rows for each of them.
     bool byPayer = false;
-    // Also policies that have matured or ended by a claim or a surrender, with the premiums that lay open by then. Nothing is owed on them.
+    // Also policies that have matured, ended by a claim or a surrender, or can't be revived any more, with the premiums that lay open by then.
+    // Nothing is owed on them.
     bool listsEnded = false;
 };
 // Other policies on which nothing is owed any more are left out. The query's conditions may name what JoinPolicy joins, and the first unpaid premium

@@ -6,6 +6,7 @@
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
 #include "reports/sales/Reports.h"
+#include "worth/Worth.h"
 
 using namespace entity;
 
@@ -99,7 +100,7 @@ Report Make(Row settings)
                          {{"type", row.BonusType}, {"year", year}});
     };
     const int latest = lastValuation(9999).year();
-    Refuse(!latest, "The tariff lacks the bonus rates of plan " + row.PlanNo + ". The program Trivenska Upgrade loads the insurer's tables", "plan");
+    Refuse(!latest, MissingRates({row.PlanNo}), "plan");
     const int from = settings.Has("from") ? settings.Int("from") : FirstYear(row),
               to = settings.Has("to") ? std::min(settings.Int("to"), Today().year()) : latest;
 

@@ -9,6 +9,7 @@
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Errors.h"
@@ -111,6 +112,24 @@ void FollowType(Row claim)
         header["Date"] = std::min(header.Before("Date").toDate(), Today());
     }
     if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
+}
+
+// What the policy pays by its plan, unless that is unsure: then a note says why the amount is left to the user. A benefit is the one of its own day,
+// whenever the cheque has come.
+void ProposeAmount(Row claim)
+{
+    const TdmPolicy policy(claim.Int(policyKey));
+    QDate due = IsOfType(claim, "MA") ? DateOf(claim) : QDate();
+    if (IsOfType(claim, "SB")) {
+        const std::vector<ledger::SurvivalBenefit> benefits = BenefitsBeside(claim);
+        if (const ledger::SurvivalBenefit* claimed = ledger::BenefitToClaim(benefits, DateOf(claim))) due = claimed->due;
+    }
+    const Figure amount = policy.plan && due.isValid() ? PaidOn(policy.PolicyPropInternalNo, due) : Money();
+    FigureNotes notes;
+    if (policy.plan) notes.Add(policy.plan->Row().PlanNo, amount);
+    claim["Lacking"] = notes.Text();
+    const bool isSure = amount.value_or(0) > 0 && !amount.isTooLow && !amount.isEstimate && !amount.isPension;
+    FillIn(claim, "Amount", isSure ? QVariant::fromValue(*amount) : QVariant());
 }
 
 void Recheck(Row claim);
@@ -305,13 +324,14 @@ Entity Claim()
     };
     return {.name = "Claim",
             .caption = "Maturity / Claim",
-            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"JointHolderInternalNo", Type::Int}})}},
+            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"JointHolderInternalNo", Type::Int}, {"Lacking", Type::Text}})}},
             .document = "CLA",
             .same = {policyKey, date},
             .standsBeside = IsOfOtherLife,
             .check = check,
             .recheck = Recheck,
             .rules = {{{policyKey, "MaturityType"}, FollowType},
+                      {{policyKey, "MaturityType", date}, ProposeAmount},
                       {{policyKey, date}, [](Row claim) { ShowPolicy(claim, TdmPolicy(claim.Int(policyKey)), DateOf(claim)); }}},
             .remove = ledger::spdMaturity,
             .saved = tellNewAddressee,
@@ -322,6 +342,7 @@ Entity Claim()
                         PolicySummary(),
                         {"Claim Date :", date},
                         {"Claim Amount :", "Amount"},
+                        {"", "Lacking", ReadOnly, Wide, If{[](Row claim) { return claim.Has("Lacking"); }, true}},
                         {"Cheque No :", "ChequeNo"},
                         {"Drawn On :", "BankName", Recalls}}},
                       RemarkPage()},

@@ -143,6 +143,38 @@ TEST_P(Options, RidersAreTickedPricedAndChecked)
     }
 }
 
+TEST_P(Options, AnEmptyListOfRidersSaysWhatItWaitsFor)
+{
+    constexpr int child = 13;
+    AddMember(child, "Asha Patil", {2009, 4, 1});
+    const auto told = [&](PlanLine line) {
+        QStringList notes;
+        desk.user = [&](EntityModule& module) {
+            for (const Page& page : module.entity.pages)
+                for (const Field& field : page.fields)
+                    if (field.caption.contains("rider", Qt::CaseInsensitive) && field.column.isEmpty() && field.only->holds(module.Set().Current()))
+                        notes << field.caption;
+            return false;
+        };
+        EditPlanOptions(line, desk);
+        return notes.join('/');
+    };
+    PlanLine line = Line(820);
+    EXPECT_EQ(told(line), "") << "riders are listed";
+    line.IsQuoted = true;    // An offer needs their prices.
+    line.PremiumPayingTerm = 0;
+    EXPECT_EQ(told(line), "Riders can be chosen once the PPT is entered");
+    line.SumAssured = 0;
+    EXPECT_EQ(told(line), "Riders can be chosen once the sum assured is entered");
+
+    PlanLine ofChild = Line(832);
+    ofChild.HolderInternalNo = child;
+    ofChild.ProposerInternalNo = 0;
+    EXPECT_EQ(told(ofChild), "The riders of a child can be chosen once the proposer is entered");
+    ofChild.ProposerInternalNo = client;
+    EXPECT_FALSE(told(ofChild).contains("proposer"));
+}
+
 TEST_P(Options, ARiderThatNobodyTouchesIsntChecked)
 {
     PlanLine line = Line();

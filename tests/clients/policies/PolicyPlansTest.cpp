@@ -946,6 +946,23 @@ TEST_P(PolicyPlans, UnitsAreKeptInTheFundChosen)
     EXPECT_EQ(units.Count(), 5);
 }
 
+// Premiums paid until then would not count.
+TEST_P(PolicyPlans, UnitsOfADayAheadAreAskedAbout)
+{
+    Row p = Begin(835);
+    for (const auto& [column, value] : Values{{"Term", 15}, {"SumAssured", 3'00'000}, {"Premium", 30'000}}) p[column] = value;
+    p["FundInternalNo"] = module.Offered(p, "FundInternalNo")->back().second;
+    const Row unit = p.Lines("PolicyProposalUnit").At(0);
+    unit["Purchase"] = 100;
+    for (const QDate day : {QDate(2046, 6, 10), QDate(2016, 6, 10)}) {
+        unit["Date"] = day;
+        answers.said.clear();
+        answers.yes = false;
+        Save();
+        EXPECT_EQ(answers.said.join(' ').contains("The date 10/06/2046 lies ahead"), day.year() == 2046);
+    }
+}
+
 TEST_P(PolicyPlans, TypedUnitsStayWhenThePlanOrTheFundIsPutRight)
 {
     const Row p = Begin(181);

@@ -7,6 +7,7 @@
 #include "platform/system/Settings.h"
 #include "presentations/OfferBook.h"
 #include "quotations/Keyman.h"
+#include "worth/Worth.h"
 #include <cmath>
 
 using namespace presentations;
@@ -269,19 +270,16 @@ TEST_P(Reckoners, SayThatThereAreNoRates)
     db->Run("delete from BasicPremium where PlanInternalNo = 815");
     plans::ForgetTariff();
     OpenReport some(BestSuitablePlan(), {{"holder", client}, {"mode", "Y"}, {"term", 20}, {"premium", 50'000}, {"plans", "814,815"}});
-    EXPECT_EQ(some.Make().body.back().text, "The tariff has no rates for these plans: 815");
+    EXPECT_EQ(some.Make().body.back().text, MissingRates({"815"}));
     db->Run("delete from BasicPremium");
     plans::ForgetTariff();
     const Values person{{"plan", 814}, {"holder", client}, {"sum", 2'00'000}};
     const Values wish{{"holder", client}, {"mode", "Y"}, {"term", 20}, {"premium", 50'000}, {"plans", "814,815"}};
-    EXPECT_EQ(RefusalOf([&] {
-                  OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make();
-              }),
-              "The tariff has no rates for these plans: 814. The program Trivenska Upgrade loads the insurer's tables");
-    EXPECT_EQ(RefusalOf([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }),
-              "The tariff has no rates for these plans: 814. The program Trivenska Upgrade loads the insurer's tables");
-    EXPECT_EQ(RefusalOf([&] { OpenReport(BestSuitablePlan(), wish).Make(); }),
-              "The tariff has no rates for these plans: 814, 815. The program Trivenska Upgrade loads the insurer's tables");
+    EXPECT_EQ(RefusalOf([&] { OpenReport(ReadyReckoner(), {{"plan", 814}, {"sum1", 2'00'000}}).Make(); }), MissingRates({"814"}));
+    EXPECT_EQ(RefusalOf([&] { OpenReport(SummarisedReadyReckoner(), person).Make(); }), MissingRates({"814"}));
+    EXPECT_EQ(
+        RefusalOf([&] { OpenReport(BestSuitablePlan(), wish).Make(); }),
+        "The tariff lacks rates of plans 814, 815. Their values are missing or too low. The program Trivenska Upgrade loads the insurer's tables.");
 }
 
 TEST_P(Reckoners, SpeakTheLanguageOfTheProgram)

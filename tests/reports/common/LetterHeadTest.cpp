@@ -98,15 +98,25 @@ TEST_P(LetterHeads, NothingCoversWhatStandsBesideIt)
         EXPECT_EQ(names, 1) << "a long name stays on its line";
     }
 
+    // Also one that just fits: its letters stand closer together than each by itself.
+    const QString name = "Sou. Chandrakala Dattatray Deshpande";
+    for (qsizetype letters = 20; letters <= name.size(); ++letters) {
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(
+            print::Report{.name = "Test",
+                          .page = print::A4(),
+                          .body = {reports::DesignedLetterHead({{"rplblName", {0, 0, 94, 7}, name.left(letters), Qt::AlignLeft, large}})}}));
+        EXPECT_EQ(pages.pages[0].items.size(), 1u) << letters;
+    }
+
     // At the right of a wide paper, too, the name ends before the margin.
     reports::LetterHeadObjects right{{"rplblName", {94, 0, 92, 7}, "Kulkarni", Qt::AlignRight, large}};
     std::swap(classic, right);
     store();
     db->Run("update LetterHead set Name = 'Kulkarni'");
     const print::Pages wide = print::LayOut(std::make_shared<print::Report>(reports::ListReport("Test", QPageLayout::Landscape, {})));
-    const auto name = std::ranges::find(wide.pages[0].items, "Kulkarni", &print::Item::text);
-    ASSERT_NE(name, wide.pages[0].items.end());
-    EXPECT_LE(name->box.right() / print::unitsPerMm, wide.report->page.paintRect().right() + 0.5);
+    const auto atRight = std::ranges::find(wide.pages[0].items, "Kulkarni", &print::Item::text);
+    ASSERT_NE(atRight, wide.pages[0].items.end());
+    EXPECT_LE(atRight->box.right() / print::unitsPerMm, wide.report->page.paintRect().right() + 0.5);
     std::swap(classic, right);
 
     // Emptied, the name is the agency's on every paper, and below every letter.

@@ -145,12 +145,10 @@ TEST_P(PolicyLists, WhatLacksRatesIsNotZero)
     Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2025", {{"PlanInternalNo", 9'999}});
     const print::Report report = Print(PolicyStatus());
     EXPECT_EQ(Printed(report.body[0], "Risk Cover")[1], "n/a");
-    EXPECT_TRUE(Says(report.body, "The tariff lacks rates of plan 14, 9999."));
+    EXPECT_TRUE(Says(report.body, "The tariff lacks rates of plans 14, 9999."));
 
     EXPECT_EQ(Printed(report.body[0], "Surr. Value")[0], "n/a");
-    EXPECT_TRUE(Refused([&] {
-                    Print(SurrenderValueLetter(), {{"record", policy}});
-                }).startsWith("The tariff lacks the surrender factors of plan 14."));
+    EXPECT_TRUE(Refused([&] { Print(SurrenderValueLetter(), {{"record", policy}}); }).startsWith("The tariff lacks rates of plan 14."));
     db->Run("update Member set BirthDate = null");    // No tariff would help.
     EXPECT_TRUE(Refused([&] { Print(SurrenderValueLetter(), {{"record", policy}}); }).startsWith("Birth date of "));
 }
@@ -179,7 +177,7 @@ TEST_P(PolicyLists, TheSurrenderLetterSaysThatThereIsNoValueYet)
     const Values typed{{"BirthDate", D("1.1.1985")}, {"PlanInternalNo", 835}, {"DOC", D("1.6.2015")},   {"Term", 20},
                        {"PremiumPayiTerm", 20},      {"Mode", "Y"},           {"SumAssured", 3'00'000}, {"Premium", 30'000},
                        {"FUP", D("1.6.2025")}};
-    EXPECT_TRUE(Refused([&] { Print(SurrenderValueLetter(), typed); }).startsWith("The tariff lacks the surrender factors of plan 835."));
+    EXPECT_TRUE(Refused([&] { Print(SurrenderValueLetter(), typed); }).startsWith("The tariff lacks rates of plan 835."));
     sample::LoadZeroDeaths(*db, {835});
     plans::ForgetTariff();
     EXPECT_FALSE(Says(Print(SurrenderValueLetter(), typed).body, "no Surrender Value"));

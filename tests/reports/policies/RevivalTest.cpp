@@ -119,6 +119,9 @@ TEST_P(RevivalForm, ASurvivalBenefitHelpsToRevive)
     Claim(policy, "SB", "1.3.2024");
     form["date"] = D("10.6.2024");
     EXPECT_FALSE(form.Bit("survival"));
+    // It falls due on the day of the first unpaid premium, when the policy was still in force.
+    form["record"] = Add("2", "Y", "20.1.2019", 20, 4'000, "20.1.2024", {{"PlanInternalNo", 75}});
+    EXPECT_FALSE(form.Bit("survival"));
 }
 
 TEST_P(RevivalForm, NamesThePremiumThatIsDueNow)

@@ -88,6 +88,8 @@ TEST_P(Dues, OrdersAndChoices)
     const ClockAt later(QDate(2031, 9, 2));
     EXPECT_THAT(Policies("F"), ElementsAre("104", "103")) << "pending for more than five years";
     EXPECT_EQ(Policies("F", {{"fiveYears", false}}).size(), 4);
+    const ClockAt muchLater(QDate(2033, 1, 2));
+    EXPECT_EQ(Policies("F", {{"fiveYears", false}}).size(), 4) << "nor can they be revived any more";
 }
 
 TEST_P(Dues, AreasAreWhereClientsGetLetters)

@@ -1,6 +1,7 @@
 #include "reports/ReportBook.h"
 #include "reports/sales/TargetFigures.h"
 #include "reports/sales/TdmAgencyPerformance.h"
+#include "worth/Worth.h"
 
 using namespace reports;
 
@@ -62,7 +63,7 @@ TEST_P(Targets, PlansWithoutCommissionRatesAreNamed)
     AddPeriod(5, "1.1.2024", "31.12.2024", {{1, "FYP", 5'000}});
     EXPECT_EQ(TdmAgencyPerformance(2, 1).MissingRates, "") << "a target for premiums needs none";
     AddPeriod(5, "1.1.2024", "31.12.2024", {{2, "FYE", 5'000}});
-    EXPECT_EQ(TdmAgencyPerformance(2, 1).MissingRates, "The tariff lacks rates of plan 75. Its values are missing or too low.");
+    EXPECT_EQ(TdmAgencyPerformance(2, 1).MissingRates, MissingRates({"75"}));
 }
 
 TEST_P(Targets, WhoCountsAsALife)

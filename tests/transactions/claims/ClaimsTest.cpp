@@ -107,6 +107,22 @@ TEST_P(Claims, CloseThePolicyOnceAndCanBeCorrected)
     }
 }
 
+TEST_P(Claims, WhatThePolicyPaysIsProposed)
+{
+    const int policy = AddMoneyBackPolicy();
+    const Money benefit = PaidOn(policy, {2021, 3, 15}).value_or(0);
+    EXPECT_GT(benefit, 0);
+    EntityModule claim(*db, Claim());
+    const Row c = Begin(claim, {{policyKey, policy}, {"MaturityType", "SB"}, {"Date", QDate(2021, 4, 2)}});
+    EXPECT_EQ(c.Amount("Amount"), benefit) << "whenever the cheque has come";
+    EXPECT_EQ(c.Text("Lacking"), "");
+    Fill(claim, {{"MaturityType", "MA"}});
+    EXPECT_FALSE(c.Has("Amount"));
+    EXPECT_TRUE(c.Text("Lacking").startsWith("The tariff lacks rates of plan 75.")) << "its final bonus isn't known";
+    Fill(claim, {{"Amount", 75'000}, {"MaturityType", "SB"}});
+    EXPECT_EQ(c.Amount("Amount"), 75'000) << "as typed";
+}
+
 TEST_P(Claims, AStoredBenefitClosesNoPolicyASecondTime)
 {
     const int policy = AddMoneyBackPolicy(), benefit = Add(Claim(), ClaimOf(policy, "SB", {2021, 3, 15}));

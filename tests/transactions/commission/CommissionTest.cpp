@@ -8,6 +8,7 @@
 #include "transactions/deposits/FupUpdates.h"
 #include "transactions/loans/Loans.h"
 #include "transactions/proposals/Proposals.h"
+#include "worth/Worth.h"
 
 // Plan 814 earns 25 % in the first year with a bonus of 40 % on that, 7.5 % in the second and third, and 5 % later.
 class Commissions : public DocumentBook {
@@ -255,7 +256,7 @@ TEST_P(Commissions, WhatTheTariffHasNoRateForIsNamedUntilItIsTyped)
     Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 15)}, {policyKey, policy}});
     db->Run("delete from CommissionRate where PlanInternalNo = 814 and FromPolicyYear > 3");
     plans::ForgetTariff();
-    const QString lacking = "The tariff lacks rates of plan 814. Its values are missing or too low.";
+    const QString lacking = MissingRates({"814"});
     const auto told = [&] { return bill.Set().Current().Text("Lacking"); };
     BeginBill();
     const Row early = AddLine(policy, {2025, 3, 15});

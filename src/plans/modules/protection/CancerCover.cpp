@@ -117,17 +117,16 @@ private:
     std::vector<TCashFlow> AfterLateStage(const TPolicyDetail& policy, QDate eventDate) const
     {
         const Money sum = SumInsured(policy, eventDate);
-        const QDate lastIncome = eventDate.addYears(10);
+        const int lastIncome = WholeMonths(policy.DOC, eventDate) + 120;
         Money premium = YearlyPremium(policy);
         bool paid = false;
         std::vector<TCashFlow> rows;
-        for (int year = 0, last = std::max(policy.Term, WholeYears(policy.DOC, lastIncome)); year <= last; ++year) {
+        for (int year = 0, last = std::max(policy.Term, lastIncome / 12); year <= last; ++year) {
             Money benefit;
             for (int month = 12 * year; month < 12 * (year + 1); ++month) {
-                const QDate date = policy.DOC.addMonths(month);
-                if (date < eventDate) continue;
+                if (policy.DOC.addMonths(month) < eventDate) continue;
                 premium = 0;
-                if (!paid || date <= lastIncome) benefit = RoundAmount(benefit + (paid ? sum / 100 : sum));
+                if (!paid || month <= lastIncome) benefit = RoundAmount(benefit + (paid ? sum / 100 : sum));
                 paid = true;
             }
             rows.push_back({year, policy.DOC.addYears(year), premium, benefit});

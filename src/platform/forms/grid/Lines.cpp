@@ -274,15 +274,18 @@ QString Lines::Text(int row, int column) const
 QStringList Lines::Naming(const std::vector<int>& rows) const
 {
     constexpr qsizetype enough = 3;
-    const auto differ = [&](int c) { return std::ranges::any_of(rows, [&](int row) { return Text(row, c) != Text(rows[0], c); }); };
     std::vector<QStringList> texts(rows.size());
+    QStringList undated(qsizetype(rows.size()));    // No date names a thing.
     bool areAlike = rows.size() > 1;
     for (int c = 0; c < columnCount() && (areAlike || texts[0].size() < enough); ++c) {
         if (choice.hidden[size_t(c)] || columns[size_t(c)].press || ColumnType(c) == Type::Bit) continue;
         const bool isCount = ColumnType(c) == Type::Int && columns[size_t(c)].codes.empty();    // By itself it says nothing.
-        for (size_t i = 0; i < rows.size(); ++i)
-            if (const QString text = Text(rows[i], c); !text.isEmpty()) texts[i] << (isCount ? Caption(c) + ' ' + text : text);
-        areAlike = areAlike && (ColumnType(c) == Type::Date || !differ(c));    // No date names a thing.
+        for (size_t i = 0; i < rows.size(); ++i) {
+            const QString text = Text(rows[i], c);
+            if (!text.isEmpty()) texts[i] << (isCount ? Caption(c) + ' ' + text : text);
+            if (ColumnType(c) != Type::Date) undated[qsizetype(i)] += text + '\n';
+        }
+        areAlike = areAlike && QSet<QString>(undated.begin(), undated.end()).size() < undated.size();
     }
     QStringList names;
     for (const QStringList& row : texts) names << row.join(", ");

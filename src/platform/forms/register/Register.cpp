@@ -21,8 +21,8 @@ namespace {
 // The column in which a row names the entity that made its record, where that isn't the register's own. Modify opens the dialog of that entity:
 // what a loan deposit left of a loan is changed through the deposit.
 const QString enteredAs = "EnteredAs";
-// The parameter of a query for the rows of one record.
-const QString onlyThis = "onlyThis";
+// The parameter of a query for the rows of some records.
+const QString onlyThese = "onlyThese";
 
 // A text that shows whole or not at all. The letters below it say the same, so it may go where many buttons leave too little room.
 struct WholeLabel : QLabel {
@@ -280,9 +280,9 @@ void Register::ShowRecord(const QVariant& record)
 {
     if (grid->Current() && grid->Current().Value(key) == record) return;    // It may be a later row of the record.
     if (!set.Find({{key, record}})) {
-        const std::unique_ptr<RecordSet> all = AllRowsOf(record);
+        const std::unique_ptr<RecordSet> all = AllRowsOf({record});
         const auto holds = [&](Values values) {
-            values.push_back({onlyThis, record});
+            values.push_back({onlyThese, QVariantList{record}});
             return db.Run(all->Sql(), values).next();
         };
         if (all->Count() && !filter->TurnTo(all->At(0), holds)) filter->ChooseAll();
@@ -291,44 +291,57 @@ void Register::ShowRecord(const QVariant& record)
 }
 
 // Also those that the chosen letter or month leaves out.
-std::unique_ptr<RecordSet> Register::AllRowsOf(const QVariant& record) const
+std::unique_ptr<RecordSet> Register::AllRowsOf(const QVariantList& records) const
 {
-    auto rows = std::make_unique<RecordSet>(db, "select * from (" + set.Sql() + ") as listed where " + key + " = :" + onlyThis);
+    auto rows = std::make_unique<RecordSet>(db, "select * from (" + set.Sql() + ") as listed where " + key + " in (:" + onlyThese + ')');
     rows->AddColumn("Delete", Type::Bit, false);
     rows->readRows = entity.list.complete;
     Values values = filter->WideOpen();
-    values.push_back({onlyThis, record});
+    values.push_back({onlyThese, records});
     rows->Open(values);
     return rows;
 }
 
-// What goes with a record, row by row: a presentation stands on one row for each of its plans, which may be for several people.
-QStringList Register::NamesOf(const QVariant& record) const
+// What goes with these records, row by row: a presentation stands on one row for each of its plans, which may be for several people.
+QStringList Register::NamesOf(const QVariantList& records) const
 {
-    const std::unique_ptr<RecordSet> all = AllRowsOf(record);
+    const std::unique_ptr<RecordSet> all = AllRowsOf(records);
     Lines lines(WithTicks(entity.list.columns));
     lines.Show(all.get());
     Lines::Choice choice = lines.Chosen();
     choice.hidden = grid->Shown().Chosen().hidden;
     lines.Choose(choice);
-    return lines.Naming(lines.Rows());
+    const std::vector<int>& rows = lines.Rows();
+    const QStringList names = lines.Naming(rows);
+    QStringList inOrder;
+    for (const QVariant& record : records)
+        for (size_t i = 0; i < rows.size(); ++i)
+            if (all->At(rows[i]).Value(key) == record) inOrder << names[qsizetype(i)];
+    return inOrder;
 }
 
 void Register::Delete()
 {
     const ChosenRows chosen = grid->Take(Grid::AllChosen, [this] { Hear(); });
     std::vector<std::pair<QVariant, QString>> records;    // and how they are called
+    std::vector<int> rows;
     for (const Row& row : chosen.rows)
-        if (row.Has(key) && std::ranges::find(records, row.Value(key), &decltype(records)::value_type::first) == records.end())
-            records.emplace_back(row.Value(key), grid->Shown().Naming(set.IndexOf(row)));
+        if (row.Has(key) && std::ranges::find(records, row.Value(key), &decltype(records)::value_type::first) == records.end()) {
+            records.emplace_back(row.Value(key), QString());
+            rows.push_back(set.IndexOf(row));
+        }
     if (records.empty()) return;
+    const QStringList names = grid->Shown().Naming(rows);
+    for (size_t i = 0; i < records.size(); ++i) records[i].second = names[qsizetype(i)];
 
     // A question about "this record" would mislead who has ticked others.
     const QString& own = entity.list.question;
     QString question = Tr(own.isEmpty() || !grid->Ticked().empty() ? "Do you Really want to delete selected record(s)" : own);
     if (records.size() > 1) question += " (" + QString::number(records.size()) + ')';
     constexpr size_t most = 6;
-    for (size_t i = 0; i < std::min(records.size(), most); ++i) question += '\n' + NamesOf(records[i].first).join('\n');
+    QVariantList named;
+    for (size_t i = 0; i < std::min(records.size(), most); ++i) named << records[i].first;
+    question += '\n' + NamesOf(named).join('\n');
     if (records.size() > most) question += "\n...";
     if (!chosen.inClosedGroups.empty()) question += '\n' + chosen.HowMany();
     if (!ask->MayLose(question)) return;

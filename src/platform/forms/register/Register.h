@@ -50,8 +50,8 @@ private:
     void Hear();
     bool CanPress(const entity::Button& button) const;
     void Press(const entity::Button& button);
-    std::unique_ptr<RecordSet> AllRowsOf(const QVariant& record) const;
-    QStringList NamesOf(const QVariant& record) const;
+    std::unique_ptr<RecordSet> AllRowsOf(const QVariantList& records) const;
+    QStringList NamesOf(const QVariantList& records) const;
     void DeleteRecords(std::vector<std::pair<QVariant, QString>> records);
     bool PressFavorite(const QString& text);
     bool TakesKey(const QKeyEvent& event);

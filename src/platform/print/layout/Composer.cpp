@@ -203,7 +203,7 @@ void Composer::LayText(const Block& block, int source, Place place, int left, in
 {
     const QString text = TextOf(block, place);
     if (text.isEmpty()) return;
-    const StyleNo style = StyleOf(block, place);
+    const StyleNo own = StyleOf(block, place), style = block.wraps ? own : ruler.Fitting(own, text, width);
     const int height = ruler.Height(style);
     for (const QString& line : ruler.Lines(style, text, width)) {
         Strip strip{.height = height};

@@ -86,4 +86,18 @@ QStringList Ruler::EvenLines(int style, const QString& text, int width)
     return even.size() == lines.size() ? even : lines;
 }
 
+StyleNo Ruler::Fitting(StyleNo style, const QString& text, int width)
+{
+    for (const QString& line : text.split('\n')) {
+        for (int needed = Width(style, line); needed > width; needed = Width(style, line)) {
+            Style smaller = styles[style];
+            const int size = smaller.font.pixelSize();
+            if (size <= 1) return style;
+            smaller.font.setPixelSize(std::clamp(size * width / needed, 1, size - 1));
+            style = Add(smaller);
+        }
+    }
+    return style;
+}
+
 }

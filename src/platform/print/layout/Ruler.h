@@ -17,6 +17,8 @@ public:
     QStringList Lines(int style, const QString& text, int width);
     // As many lines, but without one short word alone in the last.
     QStringList EvenLines(int style, const QString& text, int width);
+    // The style, with smaller letters if a line of the text is wider than this.
+    StyleNo Fitting(StyleNo style, const QString& text, int width);
 
 private:
     struct Metrics {

@@ -120,5 +120,17 @@ TEST_F(CancerCoverTest, BenefitsOfBothStages)
     EXPECT_EQ(plan->FillBenefitTable(policy, 2, policy.DOC.addYears(15)).size(), 26u);
 }
 
+TEST_F(CancerCoverTest, AnIncomeFromTheEndOfFebruaryHasAsManyMonths)
+{
+    const auto paid = [&](QDate commencement, int years) {
+        TPolicyDetail policy = Cover(40, 20, 1);
+        policy.DOC = commencement;
+        Money all;
+        for (const TCashFlow& row : plan->FillBenefitTable(policy, 2, commencement.addYears(years))) all += row.Benefit;
+        return all;
+    };
+    for (const int years : {2, 4}) EXPECT_EQ(paid({2020, 2, 29}, years), paid({2020, 2, 15}, years)) << years;
+}
+
 }
 }

@@ -69,6 +69,17 @@ TEST_F(LinesOf, AreNamedByTextsAndByNumbersWithTheirCaption)
     EXPECT_EQ(named.Naming(0), "814, Term Least 12, " + plans.At(0).Text("PlanName"));
 }
 
+TEST_F(LinesOf, AreToldApartByTheirNames)
+{
+    RecordSet deposits(*db, "select '101' as PolicyNo, '2026-06-01' as Date, 'Patil' as Name, 500 as PremiumAmount, 'SBI' as BankName "
+                            "union all select '101', '2026-06-01', 'Patil', 700, 'SBI' union all select '102', '2026-06-02', 'Shah', 700, 'SBI'");
+    deposits.Open();
+    Lines named({{"Policy No", "PolicyNo"}, {"Date", "Date"}, {"Name", "Name"}, {"Net Amount", "PremiumAmount"}, {"Bank", "BankName"}});
+    named.Show(&deposits);
+    EXPECT_EQ(named.Naming(std::vector{0, 1, 2}),
+              (QStringList{"101, 01/06/2026, Patil, 500.00", "101, 01/06/2026, Patil, 700.00", "102, 02/06/2026, Shah, 700.00"}));
+}
+
 TEST_F(LinesOf, ABitWithCodesShowsTheirTexts)
 {
     RecordSet groups(*db, "select AllowChange from (select 1 as AllowChange union all select 0 as AllowChange) as kinds");
