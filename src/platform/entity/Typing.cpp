@@ -217,7 +217,9 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     // A field that is only emptied puts no slip right, so what was taken over from its suggestions stays.
     if (entry.value.isNull())
         for (Entry& e : later) e.isSuggested = false;
-    const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
+    const bool goesPast = !later.empty(), isBack = entry.IsBackAt(former.before);
+    // A record without a value has nothing that was said of it either, also where it had none before.
+    const bool isEmptied = entity.HasRecord() && !entry.column.isEmpty() && entry.IsBackAt({}), isTried = goesPast && (!isBack || isEmptied);
     // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import.
     if (isBack && !entity.HasRecord()) {
         try {
@@ -259,8 +261,8 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     if (isBack || isTried) {
         const bool isWhole = enterAnew(later);
         if (isBack && !stands(entry.value)) enterAnew({entry});
-        if (isBack && !later.empty() && entity.HasRecord() && !entry.column.isEmpty())
-            wayBack = WayBack{entry, former.place, undo.Now(), std::move(taken), known};
+        if (isBack && goesPast && entity.HasRecord() && !entry.column.isEmpty())
+            wayBack = WayBack{entry, former.place, undo.Now(), std::move(taken), typed};
         if (isBack || (stands(entry.value) && isWhole)) return;
         takeBack();
     }
