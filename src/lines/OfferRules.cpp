@@ -40,19 +40,28 @@ void FollowLives(const LineTable& table, Row row)
     if (sum > 0) entity::SetOver(row, "SumAssured", QVariant::fromValue(sum));
 }
 
-// A plan for several lives covers the life assured as its principal member, whose sum makes up the line's. With a wrong plan go its lives, and the
-// sum that the user had typed comes back.
+bool CoversSeveral(const PlanLine& line) { return line.Plan() && line.Plan()->traits.switches.FMultiMember; }
+
+// With a wrong plan for several lives go these, and the sum that the user had typed comes back.
+void DropMembers(const LineTable& table, Row row)
+{
+    if (table.lives.isEmpty() || !row.Woke("PlanInternalNo")) return;
+    PlanLine line = table.Read(row);
+    if (line.Members.empty() || CoversSeveral(line)) return;
+    line.Members.clear();
+    if (!table.quoted) entity::SetOver(row, "SumAssured", row.In().host->TypedValue(row, "SumAssured"));
+    line.SumAssured = row.Amount("SumAssured");
+    table.Write(row, line);
+}
+
+// A plan for several lives covers the life assured as its principal member, whose sum makes up the line's.
 void FollowMembers(const LineTable& table, Row row)
 {
     if (table.lives.isEmpty() || !table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "SumAssured"})) return;
     PlanLine line = table.Read(row);
+    if (!CoversSeveral(line)) return;
     auto& members = line.Members;
-    if (!line.Plan() || !line.Plan()->traits.switches.FMultiMember) {
-        if (members.empty()) return;
-        members.clear();
-        if (!table.quoted) entity::SetOver(row, "SumAssured", row.In().host->TypedValue(row, "SumAssured"));
-        line.SumAssured = row.Amount("SumAssured");
-    } else if (!line.HolderInternalNo) {
+    if (!line.HolderInternalNo) {
         std::erase_if(members, [](const auto& m) { return m.Relationship == "P"; });
     } else {
         const auto isPrincipal = [](const auto& m) { return m.Relationship == "P"; };
@@ -293,6 +302,7 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
         return entity::Rule{names, [&table, then](Row row) { then(table, row); }};
     };
     std::vector<entity::Rule> rules{
+        rule({"PlanInternalNo"}, DropMembers),
         rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice),
         rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
         rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),
