@@ -201,11 +201,8 @@ void CalcBalanceLoan(Row payment)
         Propose(payment, firstDue, FirstDueOfBalance(payment), isRepaidAnew);
     const ledger::Lent left{policy.plan, policy.DOC, day, repays ? std::max(balance, Money()) : Money(), grantedOn};
     const QDate due = payment.Date(firstDue);
-    // In a stored deposit the first due may only have followed a corrected number, and the instalments may be those of the insurer's paper.
-    const bool isCorrected = !payment.IsNew() && payment.Woke("NoOfInstallment");
-    const bool isReckonedAnew = isRepaidAnew || (payment.Woke(firstDue) && !isCorrected);
-    Propose(payment, "FirstInstallment", QVariant::fromValue(left.InterestOn(due)), isReckonedAnew);
-    Propose(payment, "RemainingInstallment", QVariant::fromValue(left.InterestOn(due.addMonths(6))), isReckonedAnew);
+    Propose(payment, "FirstInstallment", QVariant::fromValue(left.InterestOn(due)), isRepaidAnew);
+    Propose(payment, "RemainingInstallment", QVariant::fromValue(left.InterestOn(due.addMonths(6))), isRepaidAnew);
 }
 
 void CalcNetAmount(Row payment)
