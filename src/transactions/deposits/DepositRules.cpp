@@ -96,7 +96,7 @@ void FollowType(Row d)
 // A top-up is stored among the other amounts, but has a box of its own: typed by mistake, it must not become a charge on premiums.
 void FollowTopUp(Row d)
 {
-    if (d.Woke("TopUp") && !d.Woke("OtherAmount"))
+    if (d.Woke("TopUp"))
         d["OtherAmount"] = d.Amount("TopUp");
     else
         d["TopUp"] = IsTopUp(d) ? d.Value("OtherAmount") : QVariant();
