@@ -354,7 +354,7 @@ void Check(Row c)
 bool IsDateSettled(Row c)
 {
     const bool broughtTerms = std::ranges::any_of(terms, [&](const char* column) { return !c.Before(column).isNull(); });
-    return !c.IsNew() && broughtTerms && !c.Changed(policyKey) && !c.Changed("Mode") && !c.In("InsuranceTransaction").Changed("Date");
+    return !c.IsNew() && broughtTerms && !c.Changed(policyKey) && !c.Changed("Mode") && !IsDateChanged(c);
 }
 
 // Terms that are stored and unchanged are not held against premiums that were paid since.
