@@ -286,12 +286,10 @@ void PriceAndStore(const LineTable& table, Row row, PlanLine line, bool hadRate,
 {
     TypedFigures typed(row);
     const Given given = WhatLeads(table, row, line, typed, isForOtherLife).value_or(Given::Sum);
-    const std::optional<PlanLine> priced = PriceAnew(row, given, typed, line);
-    if (priced)
+    if (const std::optional<PlanLine> priced = PriceAnew(row, given, typed, line))
         line = TakePrice(*priced, line, given, typed);
     else
         hadRate ? ClearPrice(line) : KeepPrice(line);
-    if (isForOtherLife && !priced) line.Premium2 = 0;    // It was worked out for the other life.
     row.In().Quietly([&] {
         typed.Keep(row);
         Store(table, row, line);

@@ -40,19 +40,28 @@ void FollowLives(const LineTable& table, Row row)
     if (sum > 0) entity::SetOver(row, "SumAssured", QVariant::fromValue(sum));
 }
 
-// A plan for several lives covers the life assured as its principal member, whose sum makes up the line's. With a wrong plan go its lives, and the
-// sum that the user had typed comes back.
+bool CoversSeveral(const PlanLine& line) { return line.Plan() && line.Plan()->traits.switches.FMultiMember; }
+
+// With a wrong plan for several lives go these, and the sum that the user had typed comes back.
+void DropMembers(const LineTable& table, Row row)
+{
+    if (table.lives.isEmpty() || !row.Woke("PlanInternalNo")) return;
+    PlanLine line = table.Read(row);
+    if (line.Members.empty() || CoversSeveral(line)) return;
+    line.Members.clear();
+    if (!table.quoted) entity::SetOver(row, "SumAssured", row.In().host->TypedValue(row, "SumAssured"));
+    line.SumAssured = row.Amount("SumAssured");
+    table.Write(row, line);
+}
+
+// A plan for several lives covers the life assured as its principal member, whose sum makes up the line's.
 void FollowMembers(const LineTable& table, Row row)
 {
     if (table.lives.isEmpty() || !table.Woke(row, {"PlanInternalNo", "HolderInternalNo", "SumAssured"})) return;
     PlanLine line = table.Read(row);
+    if (!CoversSeveral(line)) return;
     auto& members = line.Members;
-    if (!line.Plan() || !line.Plan()->traits.switches.FMultiMember) {
-        if (members.empty()) return;
-        members.clear();
-        if (!table.quoted) entity::SetOver(row, "SumAssured", row.In().host->TypedValue(row, "SumAssured"));
-        line.SumAssured = row.Amount("SumAssured");
-    } else if (!line.HolderInternalNo) {
+    if (!line.HolderInternalNo) {
         std::erase_if(members, [](const auto& m) { return m.Relationship == "P"; });
     } else {
         const auto isPrincipal = [](const auto& m) { return m.Relationship == "P"; };
@@ -144,6 +153,18 @@ void OfferTerms(const LineTable& table, Row row)
     if (!chosen.isNull() && row.Value("Term") != chosen) host.NoteTyped(row, "Term", chosen);
 }
 
+// Offers choices that follow from something else than before. What the user has typed comes back where it is offered. Else what stands stays, unless
+// nobody has chosen it, or the usual choice takes its place.
+void OfferAnew(Row row, const QString& column, const Codes& choices, const QVariant& typed, bool isChosen, const QVariant& usual)
+{
+    if (!typed.isNull() && IsOffered(choices, typed))
+        row[column] = typed;
+    else if (!isChosen || !IsOffered(choices, row.Value(column)))
+        row[column] = IsOffered(choices, usual) ? usual : QVariant();
+    row.Offer(column, choices);
+    if (!typed.isNull() && row.Value(column) != typed) row.In().host->NoteTyped(row, column, typed);
+}
+
 void OfferPayingTerms(const LineTable& table, Row row)
 {
     const PlanLine line = table.Read(row);
@@ -151,22 +172,16 @@ void OfferPayingTerms(const LineTable& table, Row row)
     const Allowed allowed = line.Plan() && !row.Value("Term").isNull() ? AllowedPayingTerms(line) : Allowed();
     const Codes terms = Numbers(allowed.value_or(std::vector<int>()));
     const bool isOpen = row.IsNew() || table.quoted;    // A stored policy keeps what was entered.
-    const bool isOther = row.Woke("Term") || (isOpen && table.Woke(row, {"HolderInternalNo"}));
-    const bool isStale = row.Woke("PlanInternalNo") ? isOpen || !terms.empty() : isOther && !terms.empty();
-    // Nobody has chosen what the former plan or term alone offered. Most are paid to the end. What the user has typed comes back when it is offered.
-    const bool isOfOther = row.Woke("Term") || (row.Woke("PlanInternalNo") && row.IsSettled(column));
-    const bool wasOnlyOne = isOpen && isOfOther && !entity::IsTyped(row, column);
-    RecordSet::Host& host = *row.In().host;
-    const QVariant typed = isOpen ? host.TypedValue(row, column) : QVariant();
-    if (isStale && !typed.isNull() && IsOffered(terms, typed))
-        row[column] = typed;
-    else if (isStale && (wasOnlyOne || !IsOffered(terms, row.Value(column))))
-        row[column] = isOpen && IsOffered(terms, row.Value("Term")) ? row.Value("Term") : QVariant();
-    row.Offer(column, terms);
-    if (isStale && !typed.isNull() && row.Value(column) != typed) host.NoteTyped(row, column, typed);
+    const bool isOther = table.Woke(row, {"PlanInternalNo", "Term"}) || (isOpen && table.Woke(row, {"HolderInternalNo"}));
+    const bool isLeftOver = isOpen && row.Woke("PlanInternalNo");    // It goes also where no other term is known.
+    if (terms.empty() ? !isLeftOver : !isOther) return row.Offer(column, terms);
+    // Most are paid to the end. Nobody has chosen what the former plan or term alone offered.
+    const bool isOfOther = row.Woke("Term") || row.IsSettled(column);
+    const bool isChosen = !isOpen || !isOfOther || entity::IsTyped(row, column);
+    OfferAnew(row, column, terms, isOpen ? row.In().host->TypedValue(row, column) : QVariant(), isChosen, isOpen ? row.Value("Term") : QVariant());
 }
 
-// Most policies are paid yearly. The mode that the user has chosen comes back when it is offered again.
+// Most policies are paid yearly.
 void OfferModes(const LineTable& table, Row row)
 {
     const Codes& names = &table == &policyLine ? codes::modes : codes::longModes;
@@ -174,18 +189,10 @@ void OfferModes(const LineTable& table, Row row)
     PlanLine line;
     line.PlanInternalNo = row.Int("PlanInternalNo");
     line.PremiumPayingTerm = row.Int(table.Column("PremiumPayiTerm"));
+    const bool isOpen = row.IsNew() || table.quoted;
     const Codes modes = AllowedModes(line, names, table.quoted || row.Changed("PlanInternalNo") ? QVariant() : row.Before("Mode"));
-    RecordSet::Host& host = *row.In().host;
-    const QVariant chosen = host.TypedValue(row, "Mode");
-    const bool isOther = table.Woke(row, {"PlanInternalNo", "PremiumPayiTerm"});
-    if (isOther) {
-        if (!chosen.isNull() && IsOffered(modes, chosen))
-            row["Mode"] = chosen;
-        else if (!IsOffered(modes, row.Value("Mode")))
-            row["Mode"] = (row.IsNew() || table.quoted) && IsOffered(modes, "Y") ? QVariant("Y") : QVariant();
-    }
-    row.Offer("Mode", modes);
-    if (isOther && row.Value("Mode") != chosen) host.NoteTyped(row, "Mode", chosen);
+    if (!table.Woke(row, {"PlanInternalNo", "PremiumPayiTerm"})) return row.Offer("Mode", modes);
+    OfferAnew(row, "Mode", modes, row.In().host->TypedValue(row, "Mode"), true, isOpen ? QVariant("Y") : QVariant());
 }
 
 // Each plan has keys of its own for the same annuity options.
@@ -246,9 +253,6 @@ void FitRiders(const LineTable& table, Row row)
     for (size_t i = 0; const Row& rider : table.RidersOf(row)) {
         const plans::TRider& now = line.Riders[i++];
         const plans::TRider most = MostOfRider(line, now.HolderInternalNo, now.RiderInternalNo);
-        // Whoever can't have it doesn't take it over from the life or the term that was entered before.
-        const bool isLeftOver = row.Woke("HolderInternalNo") || !entity::IsTyped(rider, "Term");
-        if (row.IsNew() && isLeftOver && most.RiderTerm <= 0) rider["Term"] = rider["PremiumPayingTerm"] = 0;
         // The save tells what the plan has against a rider. Until then it keeps its figures, but no longer than the policy's.
         const auto fit = [&](const char* column, Money is, Money usual, Money highest) {
             if (highest <= 0) return;
@@ -299,6 +303,7 @@ std::vector<entity::Rule> OfferRules(const LineTable& table)
         return entity::Rule{names, [&table, then](Row row) { then(table, row); }};
     };
     std::vector<entity::Rule> rules{
+        rule({"PlanInternalNo"}, DropMembers),
         rule({"PlanInternalNo", "SumAssured", "Premium"}, FollowPrice),
         rule({"PlanInternalNo", "HolderInternalNo", "SumAssured"}, FollowMembers),
         rule({"PlanInternalNo", "HolderInternalNo"}, FollowRiders),

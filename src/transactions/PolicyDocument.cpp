@@ -1,4 +1,5 @@
 #include "transactions/PolicyDocument.h"
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
 #include "core/Modes.h"
@@ -119,7 +120,7 @@ void RefuseSettled(const TdmPolicy& policy, QDate day)
 
 void RefuseBeforePolicy(Row d, const QString& policy, int monthsAhead)
 {
-    if (!d.Changed(policy) && !d.In("InsuranceTransaction").Changed("Date")) return;
+    if (!d.Changed(policy) && !IsDateChanged(d)) return;
     const QDate began = Db().Date("select Date from InsuranceTransaction where TransactionInternalNo = :policy", {{"policy", d.Value(policy)}});
     Refuse(DateOf(d).isValid() && DateOf(d) < began.addMonths(-monthsAhead), "This policy began only on " + FormatDate(began), date);
 }

@@ -1,5 +1,6 @@
 #include "clients/others/OtherPolicy.h"
 #include "transactions/DocumentBook.h"
+#include "transactions/claims/Claims.h"
 #include "transactions/proposals/Proposals.h"
 
 class Nominees : public DocumentBook {};
@@ -20,5 +21,29 @@ TEST_P(Nominees, KeepTheRelationOfTheSamePersonOnly)
             const Row p = Begin(module, {{"HolderInternalNo", int(client)}, {"Nominee", "Kamala Bai"}, {age, 68}, {relation, "Mother"}});
             p["Nominee"] = now;
             EXPECT_EQ(p.Text(relation), expected) << qPrintable(entity.name) << ' ' << now;
+        }
+}
+
+// In a record that had none before, he is no slip that is typed back to nothing.
+TEST_P(Nominees, TakeAlongWhatWasSaidOfThem)
+{
+    const struct {
+        Entity entity;
+        Values first;
+        QStringList said;
+    } cases[]{{Policy(), {{"HolderInternalNo", int(client)}}, {"AgeOfNominee", "RelationWithNominee", "Appointee"}},
+              {OtherPolicy(), {{"HolderInternalNo", int(client)}}, {"AgeOfNominee", "RelationWithNominee", "Appointee"}},
+              {Proposal(), {{"HolderInternalNo", int(client)}}, {"NomineeAge", "NomineeRelationWithHolder", "Appointee"}},
+              {Conversion(), {{policyKey, AddPolicy()}}, {"AgeOfNominee", "RelationWithNominee", "Appointee"}}};
+    for (const auto& [entity, first, said] : cases)
+        for (const char* nominee : {"Asha Rao", "Sunita Patil"}) {
+            SCOPED_TRACE(qPrintable(entity.name + ' ' + nominee));
+            const auto module = MakeModule(*db, entity);
+            Begin(*module, first);
+            const Row p = Fill(*module, {{"Nominee", nominee}, {said[0], 7}, {said[1], "Niece"}, {said[2], "Mohan Rao"}});
+            p["Nominee"] = QVariant();
+            EXPECT_EQ(Texts(p, said).trimmed(), "");
+            p["Nominee"] = nominee;
+            EXPECT_EQ(Texts(p, said), "7 Niece Mohan Rao") << "he wasn't meant to go";
         }
 }

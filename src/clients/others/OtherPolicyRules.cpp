@@ -213,6 +213,6 @@ void CheckOtherPolicy(Row p)
            p.In().captionOf("PremiumPayiTerm") + " must have a value", "PremiumPayiTerm");
     CheckLifeAssured(p);
     Refuse(p.Amount("Premium") <= 0, "Invalid Premium Amount", "Premium");
-    if (Commencement(p) > Today() && p.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(Commencement(p));
+    if (Commencement(p) > Today() && IsDateChanged(p)) AskOfDayAhead(Commencement(p));
     AskOfPaidRenewals(p);
 }

@@ -27,7 +27,7 @@ const QStringList neededTerms{"Term", "SumAssured", "AccidentAmount", "PremiumPa
 QString ChangedKeyTerm(Row p)
 {
     // The only term of a plan may follow from the age of its lives. It goes with a life or a date that is put right.
-    const bool hasOtherAge = p.In("InsuranceTransaction").Changed("Date") || p.Changed("HolderInternalNo") || p.Changed("JointHolderInternalNo");
+    const bool hasOtherAge = IsDateChanged(p) || p.Changed("HolderInternalNo") || p.Changed("JointHolderInternalNo");
     // With a plan that is put right goes what only the wrong one has, such as an annuity.
     const auto isGone = [&, isOtherPlan = p.Changed("PlanInternalNo")](const char* column) {
         return isOtherPlan ? !p.Has(column) : p.Value(column).isNull() && neededTerms.contains(column);
@@ -152,7 +152,7 @@ std::vector<Ask::Objection> OwnObjections(Row p, const plans::TDMPlan& plan, con
     std::ranges::copy(ObjectionsToFormerFigures(p), std::back_inserter(objections));
     if (policy.DOC < policy.HolderBirthDate || policy.DOC < policy.JointHolderBirthDate)    // priced as a child of 0
         objections.push_back(bornLater);
-    if (!p.IsNew() && p.In("InsuranceTransaction").Changed("Date") && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);
+    if (!p.IsNew() && IsDateChanged(p) && HasDocumentsBefore(p, policy.DOC)) objections.push_back(documentsBefore);
     if (NeedsAnnuity(p, plan) && !p.Has("AnnuityOptionInternalNo") && !lines::AllowedAnnuityOptions(line).empty())
         objections.push_back({"No annuity option", "What the heirs are paid depends on it. Please choose the one of the policy."});
     if (p.Changed("AccidentAmount") && lines::HasUnknownAccidentCover(policy)) objections.push_back(lines::unknownAccidentCover);
@@ -211,7 +211,7 @@ void RecheckPolicy(Row p)
                "Policy can't be Saved. To Edit the policy, Use Policy Conversion", changed);
     QStringList terms{"PlanInternalNo", "HolderInternalNo"};
     std::ranges::copy(keyTerms, std::back_inserter(terms));
-    if (p.In("InsuranceTransaction").Changed("Date") || std::ranges::any_of(terms, [&](const QString& term) { return p.Changed(term); }))
+    if (IsDateChanged(p) || std::ranges::any_of(terms, [&](const QString& term) { return p.Changed(term); }))
         entity::RefuseChangedMeanwhile(p, terms);
 }
 

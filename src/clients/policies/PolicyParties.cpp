@@ -84,6 +84,8 @@ bool HasDocumentsBefore(Row p, QDate commencement)
                     {{"day", commencement}, {"policy", p.Value("PolicyPropInternalNo")}});
 }
 
+bool IsDateChanged(Row document) { return document.In("InsuranceTransaction").Changed("Date"); }
+
 void AskOfDayAhead(QDate day)
 {
     if (!ask->MayLose("The date " + FormatDate(day) + " lies ahead. Do you want to save the record all the same?")) throw Abort{};

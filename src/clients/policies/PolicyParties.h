@@ -10,6 +10,7 @@ void CheckLifeAssured(Row policy);
 void CheckFirstUnpaid(Row policy, QDate commencement);    // No premium is unpaid from before the policy began.
 // Nor was one paid. Its deposit, which keeps the first unpaid premium where it is, has to go first.
 void RefusePaidBefore(Row policy, QDate commencement, const std::function<bool()>& hasDeposits);
+bool IsDateChanged(Row document);                          // A new document counts, too.
 void AskOfDayAhead(QDate day);                             // Whether a document shall bear a date that may be a slip.
 extern const Ask::Objection bornLater, documentsBefore;    // What may be wrong with the commencement date.
 bool HasDocumentsBefore(Row policy, QDate commencement);

@@ -1,3 +1,4 @@
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Modes.h"
 #include "core/PolicyPeriods.h"
@@ -98,7 +99,7 @@ QDate SecondPremium(Row p)
 // policy is saved.
 void MoveSecondPremium(Row p)
 {
-    if (p.In("InsuranceTransaction").Changed("Date")) {
+    if (IsDateChanged(p)) {
         const QStringList documents = DocumentsOfPolicy(Db(), p.Value("PolicyPropInternalNo"));
         if (!documents.contains("Policy Confirmation") || documents.contains("Premium Deposit")) return;
     } else if (p.Woke("Mode")) {

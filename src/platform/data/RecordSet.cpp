@@ -430,8 +430,8 @@ void RecordSet::Remove(Row row)
 
 bool RecordSet::IsChanged() const
 {
-    return !removed.empty() || std::any_of(rows.begin(), rows.end(), [](const auto& r) {
-        return r->state == Row::Record::New ? r->touched : r->asRead && *r->asRead != r->values;
+    return !removed.empty() || std::ranges::any_of(rows, [&](const auto& r) {
+        return r->state == Row::Record::New ? r->touched : HasOtherValues(*r, columns, sql.isEmpty());
     });
 }
 

@@ -64,7 +64,7 @@ bool Row::IsUntouched() const { return IsNew() && !Live().touched; }
 
 bool Row::IsRemoved() const { return record && Live().state == Record::Removed; }
 
-bool Row::IsChanged() const { return record && (Live().state != Record::Stored || (Live().asRead && *Live().asRead != Live().values)); }
+bool Row::IsChanged() const { return record && (Live().state != Record::Stored || HasOtherValues(Live(), set->columns, set->sql.isEmpty())); }
 
 Row Row::In(const QString& other) const { return In().host ? In().host->SetOfHost(other).Current() : Row(); }
 

@@ -14,7 +14,11 @@ QVariant Entry::Suggestion() const
     return !column.isEmpty() && row.In().ColumnIndex(suggested) >= 0 ? row.Value(suggested) : QVariant();
 }
 
-bool Entry::IsLost() const { return !IsThere() || (!column.isEmpty() && !row.Has(column) && row.Value(column) != value); }
+bool Entry::IsLost() const
+{
+    if (column.isEmpty()) return row.IsStale() || row.IsRemoved() == value.toBool();
+    return !IsThere() || (!row.Has(column) && row.Value(column) != value);
+}
 
 Entry& Entries::Add(const Entry& entry)
 {

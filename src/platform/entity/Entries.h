@@ -20,7 +20,7 @@ struct Entry {
     bool IsBackAt(const QVariant& former) const;
     bool IsThere() const { return !row.IsStale() && !row.IsRemoved(); }
     QVariant Suggestion() const;    // What is suggested for the field now; null: nothing.
-    bool IsLost() const;            // A rule has emptied the value since, or has taken the line away.
+    bool IsLost() const;            // A rule has emptied the value since, or has taken the line away. One that he has removed is back.
 };
 
 // All that the user has entered since the record was shown, in order.

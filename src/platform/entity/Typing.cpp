@@ -209,6 +209,7 @@ bool EntityModule::Typing::GoesOn(const Entry& entry)
 void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
 {
     const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
+    const QScopedValueRollback rightNow(putRight, &entry);
     const Entries typed = entries;
     const Entry former = typed.All()[first];
     std::vector<Entry> later = entries.After(first, entry);
@@ -216,7 +217,9 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     // A field that is only emptied puts no slip right, so what was taken over from its suggestions stays.
     if (entry.value.isNull())
         for (Entry& e : later) e.isSuggested = false;
-    const bool isBack = entry.IsBackAt(former.before), isTried = !isBack && !later.empty();
+    const bool goesPast = !later.empty(), isBack = entry.IsBackAt(former.before);
+    // A record without a value has nothing that was said of it either, also where it had none before.
+    const bool isEmptied = entity.HasRecord() && !entry.column.isEmpty() && entry.IsBackAt({}), isTried = goesPast && (!isBack || isEmptied);
     // Where nothing is stored, a rule may keep what it was told outside the form: the layout of an import.
     if (isBack && !entity.HasRecord()) {
         try {
@@ -231,8 +234,8 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
         DropFilledIn(later, entry);
     }
     const Entries known = entries;
+    undo.awaited.clear();
     const auto takeBack = [&] {
-        undo.awaited.clear();
         std::vector<UndoLog::Turn> taken = undo.TakeBack(former.place);
         entries.CutTo(first);
         for (const Entry& e : later)    // He adds these himself.
@@ -258,8 +261,8 @@ void EntityModule::Typing::GoBack(size_t first, const Entry& entry)
     if (isBack || isTried) {
         const bool isWhole = enterAnew(later);
         if (isBack && !stands(entry.value)) enterAnew({entry});
-        if (isBack && !later.empty() && entity.HasRecord() && !entry.column.isEmpty())
-            wayBack = WayBack{entry, former.place, undo.Now(), std::move(taken), known};
+        if (isBack && goesPast && entity.HasRecord() && !entry.column.isEmpty())
+            wayBack = WayBack{entry, former.place, undo.Now(), std::move(taken), typed};
         if (isBack || (stands(entry.value) && isWhole)) return;
         takeBack();
     }
@@ -318,11 +321,17 @@ QVariantList EntityModule::Typing::NamesOf(Row row, const QString& butNot) const
 }
 
 // The line of the entry still is about the same records. One that it names only now or then tells nothing: while a birth date is wrong, a line may
-// have no proposer.
+// have no proposer. Nor does one that it has taken over from the field that is being put right, such as the fund of a policy.
 bool EntityModule::Typing::IsSameLine(const Entry& entry) const
 {
-    const auto isSame = [](const QVariant& now, const QVariant& then) { return now == then || !now.toInt() || !then.toInt(); };
-    return entry.IsThere() && std::ranges::equal(NamesOf(entry.row, entry.column), entry.names, isSame);
+    if (!entry.IsThere()) return false;
+    const QStringList columns = ColumnsOfNames(entry.row, entry.column);
+    const auto isSame = [&](const QString& column, const QVariant& then) {
+        const QVariant now = entry.row.Value(column);
+        return now == then || !now.toInt() || !then.toInt() ||
+               (putRight && column == putRight->column && then == putRight->before && now == putRight->value);
+    };
+    return std::ranges::equal(columns, entry.names, isSame);
 }
 
 // A rule may have listed the lines anew since the entry, perhaps others.

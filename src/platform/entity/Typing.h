@@ -70,6 +70,7 @@ private:
         entity::Entries entries;
     };
     std::optional<WayBack> wayBack;
+    const entity::Entry* putRight = nullptr;    // What the record is going back for.
     AskedBefore::Answers answers;
     bool isChecking = false;
 };

@@ -73,10 +73,7 @@ bool EndsPolicyAfterAll(Row claim)
 }
 
 // What the checks of a claim go by. A stored one that has them still can have its cheque corrected, whatever was entered since.
-bool IsMoved(Row claim)
-{
-    return claim.Changed(policyKey) || claim.Changed("MaturityType") || claim.In("InsuranceTransaction").Changed("Date") || EndsPolicyAfterAll(claim);
-}
+bool IsMoved(Row claim) { return claim.Changed(policyKey) || claim.Changed("MaturityType") || IsDateChanged(claim) || EndsPolicyAfterAll(claim); }
 
 std::vector<ledger::SurvivalBenefit> BenefitsBeside(Row claim)
 {

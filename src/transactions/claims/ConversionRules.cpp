@@ -147,10 +147,8 @@ void OfferTerms(Row c)
     Refuse(c.Woke("PlanInternalNo") && c.Has("PlanInternalNo") && !plan, "Please select plan no", "PlanInternalNo");
     const bool isForOthers = c.Woke(policyKey) || c.Woke("Lives");
     // What was the only choice for the policy, plan or term before may be none for this one.
-    for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}}) {
+    for (const auto& [field, after] : {std::pair("Term", "PlanInternalNo"), {"PremiumPayingTerm", "Term"}})
         if ((isForOthers || c.Woke(after)) && c.IsSettled(field)) c[field] = QVariant();
-        if (c.Woke(after) && !c.Has(after)) FillIn(c, field, {});
-    }
     const auto offer = [&](const char* field, const Codes& choices, const char* after) {
         (isForOthers || c.Woke(after)) && c.Has(after) ? c.Offer(field, choices) : c.Suggest(field, choices);
     };
@@ -356,7 +354,7 @@ void Check(Row c)
 bool IsDateSettled(Row c)
 {
     const bool broughtTerms = std::ranges::any_of(terms, [&](const char* column) { return !c.Before(column).isNull(); });
-    return !c.IsNew() && broughtTerms && !c.Changed(policyKey) && !c.Changed("Mode") && !c.In("InsuranceTransaction").Changed("Date");
+    return !c.IsNew() && broughtTerms && !c.Changed(policyKey) && !c.Changed("Mode") && !IsDateChanged(c);
 }
 
 // Terms that are stored and unchanged are not held against premiums that were paid since.

@@ -1,4 +1,5 @@
 #include "transactions/deposits/DepositRules.h"
+#include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -96,7 +97,7 @@ void FollowType(Row d)
 // A top-up is stored among the other amounts, but has a box of its own: typed by mistake, it must not become a charge on premiums.
 void FollowTopUp(Row d)
 {
-    if (d.Woke("TopUp") && !d.Woke("OtherAmount"))
+    if (d.Woke("TopUp"))
         d["OtherAmount"] = d.Amount("TopUp");
     else
         d["TopUp"] = IsTopUp(d) ? d.Value("OtherAmount") : QVariant();
@@ -263,7 +264,7 @@ void Recheck(Row d)
     RefuseOutdated(!IsTopUp(d) && d.Has("PricedOn") && Standing(PolicyBefore(d)) != d.Text("PricedOn"),
                    "Another user has paid a premium of this policy or changed it meanwhile. Please check what is due now.", policyKey);
     // Another desk may have topped up meanwhile, and the date may have been typed after the amount.
-    if (d.Changed("OtherAmount") || d.In("InsuranceTransaction").Changed("Date")) CheckTopUp(d);
+    if (d.Changed("OtherAmount") || IsDateChanged(d)) CheckTopUp(d);
     if (!d.Changed(policyKey)) return;
     const TdmPolicy policy(d.Int(policyKey));
     const QString status = policy.GetCurrentStatus();

@@ -46,7 +46,7 @@ void Check(Row advance)
     CheckInstallments(advance);
     CheckInterest(advance);
     CheckPaid(advance);
-    if (day > Today() && advance.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(day);
+    if (day > Today() && IsDateChanged(advance)) AskOfDayAhead(day);
 }
 
 List AgencyLoanRegister()

@@ -24,10 +24,7 @@ RecordSet& Dues(Row payment) { return payment.Lines("LoanInterestDue"); }
 PreviousLoan LoanBefore(Row payment) { return FindPreviousLoan(payment.Int(policyKey), payment.Int(ownKey), DateOf(payment)); }
 
 // On another day than it was stored with, a deposit may come after a newer loan, which has settled the interest that it had paid until then.
-QDate SettledBefore(Row payment, const PreviousLoan& loan)
-{
-    return !payment.IsNew() && payment.In("InsuranceTransaction").Changed("Date") ? loan.date : QDate();
-}
+QDate SettledBefore(Row payment, const PreviousLoan& loan) { return !payment.IsNew() && IsDateChanged(payment) ? loan.date : QDate(); }
 
 OpenDues DuesOn(Row payment, const PreviousLoan& loan)
 {
@@ -201,11 +198,8 @@ void CalcBalanceLoan(Row payment)
         Propose(payment, firstDue, FirstDueOfBalance(payment), isRepaidAnew);
     const ledger::Lent left{policy.plan, policy.DOC, day, repays ? std::max(balance, Money()) : Money(), grantedOn};
     const QDate due = payment.Date(firstDue);
-    // In a stored deposit the first due may only have followed a corrected number, and the instalments may be those of the insurer's paper.
-    const bool isCorrected = !payment.IsNew() && payment.Woke("NoOfInstallment");
-    const bool isReckonedAnew = isRepaidAnew || (payment.Woke(firstDue) && !isCorrected);
-    Propose(payment, "FirstInstallment", QVariant::fromValue(left.InterestOn(due)), isReckonedAnew);
-    Propose(payment, "RemainingInstallment", QVariant::fromValue(left.InterestOn(due.addMonths(6))), isReckonedAnew);
+    Propose(payment, "FirstInstallment", QVariant::fromValue(left.InterestOn(due)), isRepaidAnew);
+    Propose(payment, "RemainingInstallment", QVariant::fromValue(left.InterestOn(due.addMonths(6))), isRepaidAnew);
 }
 
 void CalcNetAmount(Row payment)
@@ -221,7 +215,7 @@ void CalcNetAmount(Row payment)
 // A surrender or a death settles the loan. What was paid before may be entered late.
 void RefuseAfterClaim(Row payment)
 {
-    if (!payment.Changed(policyKey) && !payment.In("InsuranceTransaction").Changed("Date")) return;
+    if (!payment.Changed(policyKey) && !IsDateChanged(payment)) return;
     const bool isSettled = Db().Int("select count(*) from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo "
                                     "where PolicyPropInternalNo = :policy and Date < :day and MaturityType <> 'MA' and " +
                                         ClosesPolicy("Maturity"),
@@ -251,8 +245,8 @@ void ValidatePayment(Row payment)
     const int count = payment.Int("NoOfInstallment"), pending = payment.Int("InstallmentDue");
     // A stored deposit whose amounts stay may be saved, although an earlier payment was entered since, which has repaid the loan, or was deleted,
     // which has opened its dues again.
-    const bool isReckonedAnew = payment.Changed(policyKey) || payment.Changed("Principal") || payment.Changed("NoOfInstallment") ||
-                                payment.In("InsuranceTransaction").Changed("Date");
+    const bool isReckonedAnew =
+        payment.Changed(policyKey) || payment.Changed("Principal") || payment.Changed("NoOfInstallment") || IsDateChanged(payment);
     Refuse(isReckonedAnew && loan <= 0 && GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)) != DateOf(payment),
            "This policy has no loan on the Deposit Date", policyKey);
     RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
@@ -267,7 +261,7 @@ void ValidatePayment(Row payment)
     Refuse(principal == loan && (payment.Has("FirstInstallment") || payment.Has("RemainingInstallment")),
            "Since full loan is being returned, First Installment & Remaing Installment must be 0");
     Refuse(!count && payment.Amount("NetAmount") == 0, "Please enter the No of installments", "NoOfInstallment");
-    if (DateOf(payment) > Today() && payment.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(DateOf(payment));
+    if (DateOf(payment) > Today() && IsDateChanged(payment)) AskOfDayAhead(DateOf(payment));
 }
 
 void Recheck(Row payment)

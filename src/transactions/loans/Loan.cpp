@@ -102,7 +102,7 @@ void Check(Row loan)
     RefuseNegative(loan, {"Interest", "xCharge", "RevivalDeduction"});
     RefuseBeforePolicy(loan);
     // The loan before it is closed at once, and its interest is asked for no more.
-    if (DateOf(loan) > Today() && loan.In("InsuranceTransaction").Changed("Date")) AskOfDayAhead(DateOf(loan));
+    if (DateOf(loan) > Today() && IsDateChanged(loan)) AskOfDayAhead(DateOf(loan));
     // The amount granted includes the loan before, which the new one closes.
     const Money before = loan.Amount("PreviousAmount"), owed = before + loan.Amount("Interest");
     if (loan.IsNew() && before > 0 && loan.Amount("Amount") < owed &&
@@ -124,8 +124,7 @@ void Recheck(Row loan)
            "This record is entered through Loan Deposit and therefore can be changed through Loan Deposit only.");
     // A remark or a charge can be corrected once interest is paid; what the interest was reckoned from can't.
     const QStringList ofInterest{policyKey, "Amount", firstDue, "FirstInstallment", "RemainingInstallment", "ToDate"};
-    const bool isReckonedAnew = loan.In("InsuranceTransaction").Changed("Date") ||
-                                std::ranges::any_of(ofInterest, [&](const QString& column) { return loan.Changed(column); });
+    const bool isReckonedAnew = IsDateChanged(loan) || std::ranges::any_of(ofInterest, [&](const QString& column) { return loan.Changed(column); });
     if (isReckonedAnew) RefuseChangedMeanwhile(loan);
     const QString paid = isReckonedAnew ? CheckPaidInterestDues(loan) : QString();
     Refuse(!paid.isEmpty(), "Loan can't be Saved. " + paid);
@@ -244,7 +243,7 @@ void CheckFirstInterest(Row document)
 {
     const QDate due = document.Date(firstDue), day = DateOf(document);
     // With the commencement of the policy a stored one may have moved before the loan.
-    const bool isEntered = document.IsNew() || document.Changed(firstDue) || document.In("InsuranceTransaction").Changed("Date");
+    const bool isEntered = document.IsNew() || document.Changed(firstDue) || IsDateChanged(document);
     Refuse(isEntered && day > due, "Loan Date must be less than FULI Date", firstDue);
     Refuse(document.Changed(firstDue) && due > std::max(day, Today()).addYears(1),
            document.In().captionOf(firstDue) + " can't be more than a year ahead", firstDue);

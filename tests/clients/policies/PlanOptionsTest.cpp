@@ -524,6 +524,26 @@ TEST_P(Options, TheMembersOfAWrongPlanTakeTheirSumAlong)
             }
 }
 
+// The price of a pension that begins at once is its sum and its premium.
+TEST_P(Options, TheMembersOfAWrongPlanLeaveAnAnnuityOnePrice)
+{
+    EntityModule module(*db, Policy());
+    desk.user = [](EntityModule& options) {
+        options.Set("Member").At(0)["IDB"] = Money(2'000);
+        return true;
+    };
+    module.FormRefresh();
+    module.Set("InsuranceTransaction").Current()["Date"] = QDate(2016, 12, 26);
+    const Row p = module.Set().Current();
+    for (const auto& [column, value] : {std::pair{"HolderInternalNo", int(client)}, {"SumAssured", 2'50'000}, {"PlanInternalNo", 901}})
+        p[column] = value;
+    EditRiders(p, desk);
+    EXPECT_EQ(p.Amount("SumAssured"), 4'00'000);
+    p["PlanInternalNo"] = 189;
+    EXPECT_EQ(p.Amount("SumAssured"), 2'50'000);
+    EXPECT_EQ(p.Amount("Premium"), 2'50'000);
+}
+
 TEST_P(Options, PremiumsPaidAheadBySlipAreNotStored)
 {
     PlanLine line = Line(806);

@@ -986,6 +986,24 @@ TEST_P(PolicyPlans, TypedUnitsStayWhenThePlanOrTheFundIsPutRight)
     EXPECT_EQ(later.Int("FundInternalNo"), 2) << "A stored policy has changed its fund, and these were bought before.";
 }
 
+// The policy was stored with a plan that has no funds.
+TEST_P(PolicyPlans, TypedUnitsStayWhenTheFirstFundOfAStoredPolicyWasWrong)
+{
+    const Row entered = Begin(814);
+    for (const auto& [column, value] : {std::pair{"Term", 20}, {"SumAssured", 3'00'000}, {"Premium", 30'000}}) entered[column] = value;
+    entered["Mode"] = "Y";
+    ASSERT_EQ(Save(), "");
+    module.FormShowRecord(QVariant(module.Key()));
+    const Row p = module.Set().Current();
+    p["PlanInternalNo"] = 835;
+    RecordSet& units = p.Lines("PolicyProposalUnit");
+    p["FundInternalNo"] = 1;
+    units.At(0)["Purchase"] = Money(100);
+    p["FundInternalNo"] = 2;
+    ASSERT_EQ(units.Count(), 1);
+    EXPECT_EQ(units.At(0).Text("FundInternalNo") + ' ' + units.At(0).Amount("Purchase").ToText(), "2 100");
+}
+
 // As the insurer's statement tells a switch: all units go, and others come.
 TEST_P(PolicyPlans, ASwitchAmongTheUnitsTakesThePolicyAlong)
 {

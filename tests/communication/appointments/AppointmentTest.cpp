@@ -62,6 +62,19 @@ TEST_P(Appointments, Checks)
     EXPECT_EQ(db->Int("select count(*) from Appointment where ShowAlert = 1"), 3);
 }
 
+TEST_P(Appointments, ASlipThatIsPutRightChangesNothing)
+{
+    Enter({});
+    Save();
+    for (const Values& typed : {Values{{"TimeOfDay", "12:30"}, {"TimeOfDay", "11:30"}},
+                                {{"TimeOfDay", "12:30"}, {"TimeOfDay", "11.30"}},
+                                {{"AppWith", "Client"}, {"AppWith", "Other"}}}) {
+        module.FormShowRecord(QVariant(module.Key()));
+        Change(typed);
+        EXPECT_FALSE(module.Changed()) << qPrintable(typed.back().second.toString());
+    }
+}
+
 TEST_P(Appointments, AreMadeWithProspectsWhoseTelephoneTheyName)
 {
     Put(*db, "Member", {{"MemberInternalNo", 11}, {"Name", "Ramesh Patil"}, {"PrintName", "Ramesh Patil"}});

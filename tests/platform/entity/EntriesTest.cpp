@@ -108,6 +108,14 @@ TEST_P(Entering, LeavesNoTraceOfASlip)
     }
 }
 
+TEST_P(Entering, KeepsALineAwayThatWasRemovedBeforeTheSlipWasPutRight)
+{
+    Enter("Manager", "Joshi");
+    Contacts().Remove(Contacts().At(0));
+    Enter("Manager", "Sen");
+    EXPECT_EQ(Now(), "Pune Sen 2445 Pune 411001 uUsha@Pune n@Pune e@Pune");
+}
+
 // In a new record each value is meant for what stands there by then. Only what is typed over at once, or taken back, was a slip.
 TEST_P(Entering, TakesASlipOutOfANewRecord)
 {

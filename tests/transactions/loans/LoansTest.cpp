@@ -558,14 +558,17 @@ TEST_P(PolicyLoans, ADepositWhoseDateIsPutRightKeepsWhatItsReceiptSays)
     }
 }
 
-TEST_P(PolicyLoans, TheInstalmentsOfThePaperStayWhenTheNumberPaidIsPutRight)
+// It moves the first due of what is left.
+TEST_P(PolicyLoans, TheInstalmentsOfThePaperStayWhenTheNumberPaidIsTypedAfterThem)
 {
     Lend({2025, 3, 15}, 40'000);
-    const QStringList columns{"FirstUnpaidLoanInstallmentDate", "RemainingInstallment"};
+    const QStringList columns{"FirstUnpaidLoanInstallmentDate", "FirstInstallment", "RemainingInstallment"};
     const Values typed{{"Date", QDate(2025, 8, 10)}, {policyKey, policy}, {"Principal", 10'000}, {"RemainingInstallment", 1'450}};
-    payment.FormShowRecord(Add(InterestPayment(), typed));
-    EXPECT_EQ(Texts(payment.Set().Current(), columns), "15/09/2025 1450");
-    EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), columns), "15/03/2026 1450");
+    for (const bool isStored : {false, true}) {
+        EXPECT_EQ(Texts(Begin(payment, typed), columns), "15/09/2025 285 1450");
+        if (isStored) payment.FormSave(), payment.FormShowRecord(QVariant(payment.Key()));
+        EXPECT_EQ(Texts(Fill(payment, {{"NoOfInstallment", 1}}), columns), "15/03/2026 1425 1450") << isStored;
+    }
 }
 
 // The new loan has settled the interest that was owed a year before.
