@@ -67,6 +67,28 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     bill.FormSave();
 }
 
+TEST_P(Commissions, ARefusedNumberLeavesTheBillOnShowWhole)
+{
+    const int policy = AddPolicy({2020, 3, 15}, {2027, 3, 15});
+    QVariantList bills;
+    for (const int year : {2024, 2025}) {
+        Begin(bill, {{"AgencyInternalNo", agency}, {"Month", "APR"}, {"Year", year}, {"ReceivedOn", QDate(year, 5, 1)}});
+        AddLine(policy, {year, 3, 15});
+        bill.FormSave();
+        bills << bill.Key();
+    }
+    bill.FormShowRecord(bills[1]);
+    Fill(bill, {{"Year", 2024}, {"Other", 20}});
+    EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"BillNo", 39}}); }), "Bill No must be between 1 and 30");
+    EXPECT_EQ(bill.Key(), bills[0]);
+    EXPECT_EQ(Lines(), QStringList("15/03/2024 5 10000 500 0"));
+    EXPECT_EQ(Texts(bill.Set().Current(), {"Year", "BillNo", "Other"}), "2024 1 20") << "what he has typed there stays";
+    Fill(bill, {{"Year", 2025}});
+    EXPECT_EQ(bill.Key(), bills[1]) << "he still gets back to the bill that he had opened";
+    EXPECT_EQ(Lines(), QStringList("15/03/2025 6 10000 500 0"));
+    EXPECT_EQ(Save(bill), "");
+}
+
 // Without it, what was received would be receivable again. Older books have lines without one.
 TEST_P(Commissions, AStoredLineKeepsADueDate)
 {
