@@ -684,6 +684,36 @@ TEST_P(Commissions, APremiumWhoseChequeCameBackIsDepositedAnew)
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'PDP' order by Date"), QStringList({"15/03/2026", "20/03/2026"}));
 }
 
+// The commission was taken back, and the client still owes the premium.
+TEST_P(Commissions, ABilledPremiumWhoseChequeCameBackStaysUnpaidWhenItsLineIsCorrected)
+{
+    const int policy = AddPolicy({2020, 3, 15}, {2026, 3, 15}), returned = Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 20)}, {policyKey, policy}});
+    BeginBill("APR");
+    for (int twice = 0; twice < 2; ++twice) AddLine(policy, {2026, 3, 15});    // The insurer has paid it in two parts.
+    bill.FormSave();
+    const QVariant old = bill.Key();
+    EntityModule deposit(*db, PremiumDeposit());
+    deposit.FormShowRecord(returned);
+    Fill(deposit, {{"BounceDate", QDate(2026, 3, 25)}});
+    deposit.FormSave();
+    BeginBill("MAY");
+    AddLine("CommissionRecovery", {{policyKey, policy}, {"DueDate", QDate(2026, 3, 15)}, {"Type", "DIS"}, {"Amount", 500}});
+    bill.FormSave();
+
+    answers.said.clear();
+    bill.FormShowRecord(old);
+    const Row line = bill.Set("CommissionDetail").At(0);
+    line["CommissionAmount"] = 450;
+    EXPECT_EQ(Save(bill), "");
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2026, 3, 15));
+    answers.yes = false;
+    bill.Set("CommissionDetail").At(0)["DueDate"] = QDate(2025, 3, 15);
+    EXPECT_EQ(Save(bill), "");
+    bill.Set("CommissionDetail").At(0)["DueDate"] = QDate(2026, 3, 15);
+    EXPECT_EQ(Save(bill), "stopped") << "this premium is named anew";
+}
+
 TEST_P(Commissions, PendingLinesAreFilledOnce)
 {
     const int young = AddPolicy({2025, 6, 15}, {2025, 12, 15}, "H"), old = AddPolicy({2016, 3, 15}, {2026, 3, 15});
