@@ -2,8 +2,8 @@
 #include "platform/net/MailProgram.h"
 #include "platform/net/Modem.h"
 #include "platform/system/Ask.h"
+#include "platform/system/Programs.h"
 #include "platform/system/Settings.h"
-#include <QProcess>
 #include <QUrl>
 
 using namespace entity;
@@ -19,7 +19,7 @@ void DialNumber(const QString& typed)
     Refuse(number.isEmpty(), QString("\"%1\" is not a number").arg(typed), "number");
     if (ModemPort().isEmpty()) {
         const QString address = "tel:" + QString::fromLatin1(QUrl::toPercentEncoding(number, "+*,"));
-        return Refuse(!net::HasHandler("tel") || !QProcess::startDetached("xdg-open", {address}),
+        return Refuse(!net::HasHandler("tel") || !OpensOnDesktop("xdg-open", {address}),
                       "This computer has no telephone program. A modem can be chosen under Dial up, Others.");
     }
     net::Modem modem(ModemPort());

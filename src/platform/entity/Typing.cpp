@@ -468,14 +468,24 @@ void EntityModule::Typing::LeaveFound(Row row, const QString& column)
     for (const Entry& entry : entries.All())
         if (Stands(entry) && !module.IsAmong(names, entry.row, entry.column))
             if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown) others.push_back(entry);
-    {
+    const auto show = [&](const QVariant& record) {
         const QString place = &set == module.main->set.get() ? column : PartOf(set).Name() + '.' + column;
         const QScopedValueRollback goesOn(module.entity.beginAt, place);    // The user is at this field.
-        before.isNull() ? module.FormRefresh() : module.FormShowRecord(before);
-    }
+        record.isNull() ? module.FormRefresh() : module.FormShowRecord(record);
+    };
+    const QVariant left = module.key;
+    const std::optional<Found> leftFound = module.found;
+    show(before);
     EnterAnew(first);
-    if (const Entry last{&set, set.Current(), column, typed}; CanEnter(last)) last.row[column] = typed;    // It may name another stored record,
-    if (!module.found)                                                                                     // also where that stood there already.
+    try {
+        if (const Entry last{&set, set.Current(), column, typed}; CanEnter(last)) last.row[column] = typed;
+    } catch (...) {    // The record that came up stays on show, with what he has typed there.
+        show(left);
+        module.found = leftFound;
+        EnterAnew(others);
+        throw;
+    }
+    if (!module.found)    // The value may name another stored record, also where it stood there already.
         if (const QVariant same = module.FindSame(); !same.isNull()) module.ShowFound(same, entity.same);
     if (module.key == before) EnterAnew(others);
     if (module.IsNew()) TSignalClient().Send(Signal::DisplayHint, Tr("The stored record stays as it is. This is a new one"));

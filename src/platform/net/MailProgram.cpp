@@ -60,8 +60,7 @@ QString HandToMailProgram(const Mail& mail)
     if (!mail.subject.isEmpty()) options << "--subject" << mail.subject;
     if (!mail.text.isEmpty()) options << "--body" << mail.text;
     for (const QString& file : kept) options << "--attach" << file;
-    // Detached, since it may not return until the mail program ends.
-    if (HasHandler("mailto") && QProcess::startDetached("xdg-email", options + to)) return folder;
+    if (HasHandler("mailto") && OpensOnDesktop("xdg-email", options + to)) return folder;
     throw DatabaseError{kept.isEmpty() ? "There is no mail program on this computer. Please install one and try again."
                                        : QString("There is no mail program on this computer. The attachment is kept in %1").arg(folder)};
 }

@@ -44,6 +44,15 @@ bool StartProgramFile(const QString& program, const QString& folder, const QStri
     return false;
 }
 
+bool OpensOnDesktop(const QString& program, const QStringList& arguments, int patience)
+{
+    QProcess waits;    // for the program, which has a session of its own and none of our pipes
+    waits.setStandardInputFile(QProcess::nullDevice());
+    waits.setProcessChannelMode(QProcess::ForwardedChannels);
+    waits.start("setsid", QStringList{"--fork", "--wait", program} + arguments);
+    return Finishes(waits, "Please Wait", patience) ? waits.exitCode() == 0 : waits.error() != QProcess::FailedToStart;
+}
+
 bool Finishes(QProcess& program, const QString& doing, int patience)
 {
     constexpr int moment = 50;
@@ -52,8 +61,11 @@ bool Finishes(QProcess& program, const QString& doing, int patience)
         program.waitForFinished();
     });
     Progress progress(doing);
-    for (const QDeadlineTimer limit(patience); !program.waitForFinished(moment); progress.At(0))
-        if (program.state() == QProcess::NotRunning || limit.hasExpired()) return false;
+    for (const QDeadlineTimer limit(patience); !program.waitForFinished(moment); progress.At(0)) {
+        // The window may have heard of its end while it was painted.
+        if (program.state() == QProcess::NotRunning) return program.error() != QProcess::FailedToStart;
+        if (limit.hasExpired()) return false;
+    }
     return true;
 }
 

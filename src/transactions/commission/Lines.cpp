@@ -229,7 +229,9 @@ void CheckLine(Row line, Screens& screens, QVariantList& made)
     line["CommissionAmount"] = line.Amount("CommissionAmount");
     line["Bonus"] = line.Amount("Bonus");
     line.In().CheckValues(line);
-    Refuse((line.IsNew() || line.Changed("DueDate")) && !line.Has("DueDate"), "DueDate must have a value", "DueDate");
+    // What a stored line says of its premium was asked when it was entered. Its cheque may have come back since.
+    if (!line.IsNew() && !line.Changed(policyKey) && !line.Changed("DueDate")) return;
+    Refuse(!line.Has("DueDate"), "DueDate must have a value", "DueDate");
     const QDate due = line.Date("DueDate");
     const auto isTwin = [&](Row other) { return other != line && other.Int(policyKey) == line.Int(policyKey) && other.Date("DueDate") == due; };
     if (std::ranges::any_of(line.In().Rows(), isTwin))

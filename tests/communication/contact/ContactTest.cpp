@@ -18,10 +18,12 @@ namespace {
 // Stands first on the PATH while it lives. Its programs record their arguments, one in each line.
 class Desktop {
 public:
-    explicit Desktop(bool hasPrograms)
+    enum Programs { Start, DontStart, AreMissing };
+    explicit Desktop(Programs programs)
     {
-        Script("xdg-mime", hasPrograms ? "echo some.desktop" : "true");
-        for (const char* name : {"xdg-email", "xdg-open"}) Script(name, R"(printf '%s\n' "$@" >"$0.new"; mv "$0.new" "${0%/*}/called")");
+        Script("xdg-mime", programs == AreMissing ? "true" : "echo some.desktop");
+        const QByteArray call = R"(printf '%s\n' "$@" >"$0.new"; mv "$0.new" "${0%/*}/called")";
+        for (const char* name : {"xdg-email", "xdg-open"}) Script(name, programs == Start ? call : "exit 4");
         qputenv("PATH", folder.path().toUtf8() + ':' + path);
     }
     ~Desktop() { qputenv("PATH", path); }
@@ -56,7 +58,7 @@ TEST_P(Contact, TheReminderIsHandedOverWithAnAttachmentThatOutlivesTheProgram)
                            "and LastUnPaidPremium is not null order by LastUnPaidPremium");
     ASSERT_TRUE(due.next());
     const int member = due.value(0).toInt();
-    const Desktop desktop(true);
+    const Desktop desktop(Desktop::Start);
     EXPECT_EQ(RefusalOf([&] { MailPremiumReminder(member, QDate(1990, 1, 1), screens); }),
               "Could not send the premium reminder\nNo unpaid premium of this client falls due on 01/01/1990");
     MailPremiumReminder(member, due.value(1).toDate(), screens);
@@ -90,7 +92,7 @@ TEST_P(Contact, TheReminderOfWhoHasNoAddressOfHisOwnGoesToHisHome)
     const QVariant ownBefore = due.value(4), homeBefore = due.value(5);
     setEmail(own, "");
     setEmail(home, "home@b.in");
-    const Desktop desktop(true);
+    const Desktop desktop(Desktop::Start);
     MailPremiumReminder(due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate(), screens);
     EXPECT_EQ(desktop.Arguments().value(7), "home@b.in");
     EXPECT_EQ(answers.said.size(), 1) << "no question for an address";
@@ -100,7 +102,7 @@ TEST_P(Contact, TheReminderOfWhoHasNoAddressOfHisOwnGoesToHisHome)
 
 TEST_P(Contact, AttachmentsOfOneNameGoAlong)
 {
-    const Desktop desktop(true);
+    const Desktop desktop(Desktop::Start);
     const QTemporaryDir folder;
     QStringList files;
     for (const char* name : {"Asha/Plan.pdf", "Ravi/Plan.pdf", "आशा.pdf", "रवी.pdf"}) {
@@ -118,12 +120,15 @@ TEST_P(Contact, AttachmentsOfOneNameGoAlong)
 
 TEST_P(Contact, NoSuccessWithoutAProgramOrWithABadAddress)
 {
-    const Desktop desktop(false);
     WriteRegValue("ModemPort", "");
-    EXPECT_EQ(RefusalOf([] { SendMail({"a@b.in"}); }), "There is no mail program on this computer. Please install one and try again.");
+    for (const auto programs : {Desktop::AreMissing, Desktop::DontStart}) {
+        const Desktop desktop(programs);
+        EXPECT_EQ(RefusalOf([] { SendMail({"a@b.in"}); }), "There is no mail program on this computer. Please install one and try again.");
+        EXPECT_TRUE(RefusalOf([] { DialNumber("123"); }).startsWith("This computer has no telephone program"));
+    }
+    const Desktop desktop(Desktop::Start);
     for (const char* address : {"a'b@c.in", "--attach=/etc/passwd", "a@b.in?bcc=x@y.in"})
         EXPECT_TRUE(RefusalOf([&] { SendMail({address}); }).endsWith("is not an e-mail address")) << address;
-    EXPECT_TRUE(RefusalOf([] { DialNumber("123"); }).startsWith("This computer has no telephone program"));
     EXPECT_THAT(answers.said, IsEmpty());
     EXPECT_THAT(desktop.Arguments(200), IsEmpty());
 }
@@ -141,7 +146,7 @@ TEST(Dialled, IsOneNumberOfTheField)
 
 TEST_P(Contact, DialsByTheTelephoneProgramOrByTheModem)
 {
-    const Desktop desktop(true);
+    const Desktop desktop(Desktop::Start);
     WriteRegValue("ModemPort", "");
     DialNumber("+91 253-2345");
     EXPECT_EQ(desktop.Arguments(), QStringList{"tel:+912532345"});

@@ -6,8 +6,10 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QLocalServer>
+#include <QProcess>
 #include <QTcpServer>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QThread>
 #include <gtest/gtest.h>
 
@@ -19,6 +21,13 @@ void Script(const QString& name, const QByteArray& text)
     file.write("#!/bin/sh\n" + text + '\n');
     file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
 }
+
+bool Comes(const QString& file)
+{
+    const QDeadlineTimer limit(10'000);
+    while (!QFile::exists(file) && !limit.hasExpired()) QThread::msleep(5);
+    return QFile::exists(file);
+}
 }
 
 TEST(Programs, StartInTheirFolderOrSayWhyNot)
@@ -27,11 +36,7 @@ TEST(Programs, StartInTheirFolderOrSayWhyNot)
     const QTemporaryDir folder;
     Script(folder.filePath("tool"), "echo \"$1,$2\" > made.new && mv made.new made");
     EXPECT_TRUE(StartProgramFile("tool", folder.path(), {"a b", "c"}));
-    for (QElapsedTimer t; !QFile::exists(folder.filePath("made"));) {
-        if (!t.isValid()) t.start();
-        ASSERT_LT(t.elapsed(), 10'000);
-        QThread::msleep(5);
-    }
+    ASSERT_TRUE(Comes(folder.filePath("made")));
     EXPECT_EQ(FileContent(folder.filePath("made")), "a b,c\n");
     EXPECT_EQ(user.said, QStringList());
 
@@ -39,6 +44,35 @@ TEST(Programs, StartInTheirFolderOrSayWhyNot)
     ASSERT_EQ(user.said.size(), 1);
     EXPECT_TRUE(user.said[0].startsWith("Can't Run ProgramReason: "));
     EXPECT_TRUE(user.said[0].endsWith("\n\nFile: \"missing\"\nPath: \"" + folder.path() + "\"\nOpts: \"x\""));
+}
+
+// A mail program that is opened by its starter keeps that waiting until the user closes it.
+TEST(Programs, OfTheDesktopGoOnAndTellWhetherTheyOpen)
+{
+    const QTemporaryDir folder;
+    Script(folder.filePath("opens"), "echo \"$1\" >\"$0.new\"; mv \"$0.new\" \"$0.shown\"");
+    Script(folder.filePath("stays"), "while [ ! -e \"$0.closed\" ]; do sleep 0.01; done; echo; echo >\"$0.saved\"");
+    Script(folder.filePath("fails"), "sleep 0.1; exit 4");
+    constexpr int patience = 300;
+    EXPECT_TRUE(OpensOnDesktop(folder.filePath("opens"), {"a b"}));
+    EXPECT_EQ(FileContent(folder.filePath("opens.shown")), "a b\n");
+    EXPECT_TRUE(OpensOnDesktop(folder.filePath("stays"), {}, patience));
+    ReplaceFile(folder.filePath("stays.closed"), QByteArray());
+    EXPECT_TRUE(Comes(folder.filePath("stays.saved"))) << "it was ended with the one who waited for it";
+    for (const char* program : {"fails", "missing"}) EXPECT_FALSE(OpensOnDesktop(folder.filePath(program), {})) << program;
+}
+
+// The window is painted meanwhile, which takes up that the program has ended.
+TEST(Programs, HaveFinishedAlsoWhileTheWindowLives)
+{
+    struct : Answers {
+        bool ShowProgress(const QString&, int, bool) override { return QTest::qWait(300), true; }
+    } window;
+    QProcess program;
+    program.start("sleep", {"0.2"});
+    EXPECT_TRUE(Finishes(program, "Please Wait", 10'000));
+    program.start("/missing", QStringList());
+    EXPECT_FALSE(Finishes(program, "Please Wait", 10'000));
 }
 
 TEST(Programs, TheServerIsStartedOnlyHereAndOnlyWhenSilent)

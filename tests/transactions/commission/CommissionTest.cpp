@@ -68,6 +68,28 @@ TEST_P(Commissions, BillsAreNumberedAndDatedInTheirMonth)
     bill.FormSave();
 }
 
+TEST_P(Commissions, ARefusedNumberLeavesTheBillOnShowWhole)
+{
+    const int policy = AddPolicy({2020, 3, 15}, {2027, 3, 15});
+    QVariantList bills;
+    for (const int year : {2024, 2025}) {
+        Begin(bill, {{"AgencyInternalNo", agency}, {"Month", "APR"}, {"Year", year}, {"ReceivedOn", QDate(year, 5, 1)}});
+        AddLine(policy, {year, 3, 15});
+        bill.FormSave();
+        bills << bill.Key();
+    }
+    bill.FormShowRecord(bills[1]);
+    Fill(bill, {{"Year", 2024}, {"Other", 20}});
+    EXPECT_EQ(RefusalOf([&] { Fill(bill, {{"BillNo", 39}}); }), "Bill No must be between 1 and 30");
+    EXPECT_EQ(bill.Key(), bills[0]);
+    EXPECT_EQ(Lines(), QStringList("15/03/2024 5 10000 500 0"));
+    EXPECT_EQ(Texts(bill.Set().Current(), {"Year", "BillNo", "Other"}), "2024 1 20") << "what he has typed there stays";
+    Fill(bill, {{"Year", 2025}});
+    EXPECT_EQ(bill.Key(), bills[1]) << "he still gets back to the bill that he had opened";
+    EXPECT_EQ(Lines(), QStringList("15/03/2025 6 10000 500 0"));
+    EXPECT_EQ(Save(bill), "");
+}
+
 // Without it, what was received would be receivable again. Older books have lines without one.
 TEST_P(Commissions, AStoredLineKeepsADueDate)
 {
@@ -661,6 +683,36 @@ TEST_P(Commissions, APremiumWhoseChequeCameBackIsDepositedAnew)
     BeginBill();
     AddLine(policy, {2026, 3, 15});
     EXPECT_EQ(Stored("select Date from InsuranceTransaction where Type = 'PDP' order by Date"), QStringList({"15/03/2026", "20/03/2026"}));
+}
+
+// The commission was taken back, and the client still owes the premium.
+TEST_P(Commissions, ABilledPremiumWhoseChequeCameBackStaysUnpaidWhenItsLineIsCorrected)
+{
+    const int policy = AddPolicy({2020, 3, 15}, {2026, 3, 15}), returned = Add(PremiumDeposit(), {{"Date", QDate(2026, 3, 20)}, {policyKey, policy}});
+    BeginBill("APR");
+    for (int twice = 0; twice < 2; ++twice) AddLine(policy, {2026, 3, 15});    // The insurer has paid it in two parts.
+    bill.FormSave();
+    const QVariant old = bill.Key();
+    EntityModule deposit(*db, PremiumDeposit());
+    deposit.FormShowRecord(returned);
+    Fill(deposit, {{"BounceDate", QDate(2026, 3, 25)}});
+    deposit.FormSave();
+    BeginBill("MAY");
+    AddLine("CommissionRecovery", {{policyKey, policy}, {"DueDate", QDate(2026, 3, 15)}, {"Type", "DIS"}, {"Amount", 500}});
+    bill.FormSave();
+
+    answers.said.clear();
+    bill.FormShowRecord(old);
+    const Row line = bill.Set("CommissionDetail").At(0);
+    line["CommissionAmount"] = 450;
+    EXPECT_EQ(Save(bill), "");
+    EXPECT_EQ(answers.said, QStringList());
+    EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2026, 3, 15));
+    answers.yes = false;
+    bill.Set("CommissionDetail").At(0)["DueDate"] = QDate(2025, 3, 15);
+    EXPECT_EQ(Save(bill), "");
+    bill.Set("CommissionDetail").At(0)["DueDate"] = QDate(2026, 3, 15);
+    EXPECT_EQ(Save(bill), "stopped") << "this premium is named anew";
 }
 
 TEST_P(Commissions, PendingLinesAreFilledOnce)
