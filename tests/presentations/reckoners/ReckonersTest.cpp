@@ -270,7 +270,7 @@ TEST_P(Reckoners, SayThatThereAreNoRates)
     db->Run("delete from BasicPremium where PlanInternalNo = 815");
     plans::ForgetTariff();
     OpenReport some(BestSuitablePlan(), {{"holder", client}, {"mode", "Y"}, {"term", 20}, {"premium", 50'000}, {"plans", "814,815"}});
-    EXPECT_EQ(some.Make().body.back().text, MissingRates({"815"}));
+    EXPECT_EQ(some.Make().body.back().text, MissingRates({"815"}, NoteFor::Client));
     db->Run("delete from BasicPremium");
     plans::ForgetTariff();
     const Values person{{"plan", 814}, {"holder", client}, {"sum", 2'00'000}};
