@@ -72,7 +72,7 @@ Block Designed(LetterHeadObjects objects, const QString& name, bool wide)
                                      .text = o.text,
                                      .role = Role::LetterHeadObjects,
                                      .align = o.align,
-                                     .wraps = !Is(o, {"rplblName", "rplblSubHeading"}),    // What stands below keeps its place.
+                                     .wraps = !Is(o, {"rplblName", "rplblSubHeading"}),    // A name stays in one line.
                                      .style = o.style,
                                      .picture = o.picture,
                                      .place = o.place,

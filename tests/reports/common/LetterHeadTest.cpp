@@ -127,3 +127,34 @@ TEST_P(LetterHeads, NothingCoversWhatStandsBesideIt)
     EXPECT_NEAR(LeftOf("S. V. Kulkarni", QPageLayout::Landscape), 0, 0.5);
     EXPECT_EQ(reports::LetterHeadName(*db), "S. V. Kulkarni");
 }
+
+// The style "Plain" has the first address in the middle and the second at the right.
+TEST_P(LetterHeads, AddressesStandBesideEachOtherOrBelow)
+{
+    const print::Style small{print::PaperFont(8)};
+    const auto plain = [&](const QString& first, const QString& second) {
+        return reports::LetterHeadObjects{{"rpmleAddress1", {0, 12, 0, 4}, first, Qt::AlignHCenter, small},
+                                          {"rpmleAddress2", {130, 12, 0, 4}, second, Qt::AlignRight, small}};
+    };
+    const auto expectApart = [](const print::Report& report) {
+        const print::Pages pages = print::LayOut(std::make_shared<print::Report>(report));
+        const std::vector<print::Item>& items = pages.pages[0].items;
+        for (const print::Item& a : items)
+            for (const print::Item& b : items)
+                if (&a < &b && a.kind == print::Item::Text && b.kind == print::Item::Text) {
+                    EXPECT_FALSE(pages.InkOf(a).adjusted(-print::unitsPerMm, 0, print::unitsPerMm, 0).intersects(pages.InkOf(b)))
+                        << qPrintable(a.text) << " and " << qPrintable(b.text);
+                }
+    };
+    const QString house = "House No 115, Opp. St. Anne's Church, Subhash Nagar, Nashik-422007, Phone 0253 239156",
+                  branch = "Branch: Shop No 5, Main Road, Panchavati, Nashik 422003";
+    for (const auto& [first, second] :
+         {std::pair(house, branch),
+          {"House No 115\nNashik-422007", branch + ", Near Ganesh Temple, Opposite State Bank of India, Phone 0253 2512345"}}) {
+        db->Run("update LetterHead set LetterHeadTemplate = :design", {{"design", reports::LetterHeadText(plain(first, second)).toUtf8()}});
+        for (const auto orientation : {QPageLayout::Portrait, QPageLayout::Landscape}) expectApart(reports::ListReport("Test", orientation, {}));
+    }
+    // Nor does one that ends just before the other run on into it.
+    for (qsizetype letters = 40; letters < house.size(); ++letters)
+        expectApart({.name = "Test", .page = print::A4(), .body = {reports::DesignedLetterHead(plain(house.left(letters), branch))}});
+}

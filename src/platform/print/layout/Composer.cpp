@@ -352,9 +352,10 @@ void Composer::LayTracks(const Block& block, Place place, int left, int width)
 
 int Composer::ClearOf(const Strip& others, const Strip& one, int top) const
 {
+    constexpr int gap = 110;    // Closer together, two texts read as one.
     const auto meet = [&](const Item& a, const Item& b) {
         return a.kind == Item::Text && b.kind == Item::Text && a.box.translated(0, top).intersects(b.box) &&
-               pages.InkOf(a).translated(0, top).intersects(pages.InkOf(b));
+               pages.InkOf(a).adjusted(-gap, top, gap, top).intersects(pages.InkOf(b));
     };
     for (bool hasMoved = true; std::exchange(hasMoved, false);)
         for (const Item& b : others.items)
@@ -374,7 +375,7 @@ void Composer::LayPlaced(const Block& block, Place place, int left, int width)
         if (!Shows(inner)) continue;
         const int x = Units(inner.place.x() * narrowed), wide = Units(inner.place.width() * narrowed);
         Strip one = Joined([&] { Lay(inner, PlaceOf(block.blocks, i, place), left + x, wide ? wide : width - x); });
-        const int y = narrowed < 1 ? ClearOf(all, one, Units(inner.place.y())) : Units(inner.place.y());
+        const int y = ClearOf(all, one, Units(inner.place.y()));
         for (Item& item : one.items) {
             item.box.translate(0, y);
             all.items.push_back(std::move(item));
