@@ -71,11 +71,13 @@ QString PaysBenefitOn(const QString& day)
 // The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.
 QString JoinBenefitsOfTheirTime(const QString& which)
 {
+    static const QString withOption = PlansIn([](const plans::PlanTraits& plan) { return plan.firstOptionPaysLate; });
     return " join (select held.Policy, held.Period, benefit.Month, benefit.Installment, benefit.IsForHeirs from "
            "(select PolicyPropInternalNo as Policy, 0 as Period, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " +
            which + " union all select PolicyPropInternalNo, PeriodNo, PlanInternalNo, Term, PremiumPayiTerm from PolicyPeriod where " + which +
            ") as held" + MonthsOn("held") + ") as benefit on benefit.Policy = p.PolicyPropInternalNo" + onlyOnceDue +
-           "and benefit.Period = coalesce(" + PeriodOn("AddMonths(t.Date, benefit.Month)") + ", 0) ";
+           "and (p.SurvivalBenefitOption > 1 or p.PlanInternalNo not in " + withOption + ") and benefit.Period = coalesce(" +
+           PeriodOn("AddMonths(t.Date, benefit.Month)") + ", 0) ";
 }
 
 bool IsClaimed(const std::vector<SurvivalBenefit>& benefits, QDate due)

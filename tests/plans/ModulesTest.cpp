@@ -180,16 +180,20 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
     const std::vector<sample::Product> products = sample::RatedProducts();
     for (const TDMPlan* plan : sample::EveryPlan()) {
         if (plan->IsAnnuity() || (!plan->traits.periodicPayouts && plan->traits.payouts.empty())) continue;
-        std::map<int, BenefitArgs> policies;    // one of each term
+        std::multimap<int, BenefitArgs> policies;    // of each term those with the fewest and the most premiums
         for (int age = 0; age <= 65; ++age)
             for (const int term : sample::TermsFor(*plan, doc, age)) {
                 if (!term || policies.contains(term)) continue;
                 const auto proposals = sample::ProposalsFor(*plan, doc, age, term);
-                if (!proposals.empty()) policies[term] = std::ranges::min(proposals, {}, &BenefitArgs::PremiumPayingTerm);
+                if (proposals.empty()) continue;
+                const auto [fewest, most] = std::ranges::minmax(proposals, {}, &BenefitArgs::PremiumPayingTerm);
+                policies.emplace(term, fewest);
+                if (most.PremiumPayingTerm > fewest.PremiumPayingTerm) policies.emplace(term, most);
             }
         ASSERT_FALSE(policies.empty()) << plan->traits.planNo;
         const BenefitArgs any = policies.begin()->second;
-        for (const auto& row : Rows<tariff::SurvivalBenefit>(plan->traits.planNo)) policies.emplace(row.Term, any);
+        for (const auto& row : Rows<tariff::SurvivalBenefit>(plan->traits.planNo))
+            if (!policies.contains(row.Term)) policies.emplace(row.Term, any);
 
         for (auto& [term, policy] : policies) {
             policy.Term = term;
@@ -208,7 +212,8 @@ TEST_F(ModulesTest, SurvivalBenefitRowsAreThePayouts)
             QStringList rows;
             for (int number = 0; const int month : paid)
                 rows << QString("%1\t%2\t0\t%3\t%4").arg(plan->traits.planNo).arg(term).arg(month).arg(++number);
-            EXPECT_EQ(listed, paid) << "Plan " << plan->traits.planNo << ", term " << term << ": resources/data/SurvivalBenefit.tsv should have\n"
+            EXPECT_EQ(listed, paid) << "Plan " << plan->traits.planNo << ", term " << term << ", paid for " << policy.PremiumPayingTerm
+                                    << " years: resources/data/SurvivalBenefit.tsv should have\n"
                                     << qPrintable(rows.join('\n'));
         }
     }

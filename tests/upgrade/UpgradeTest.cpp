@@ -137,6 +137,7 @@ TEST_P(Upgrades, CarryTheBookFromTheFirstVersionToTodays)
     const QString payouts = "select PlanInternalNo, Term, PremiumPayingTerm, Month, Installment from SurvivalBenefit order by 1, 2, 3, 4";
     const QStringList paid = RowsOf(*db, payouts);
     db->Run("delete from SurvivalBenefit where PlanInternalNo = 109 or (PlanInternalNo = 178 and Installment > 1)");
+    db->Run("update SurvivalBenefit set PremiumPayingTerm = 0 where PlanInternalNo = 845");
     AddUser(*db, "upgraded", "secret");
     db->Run("update IdGenerator set Id = 900000 where TableName = 'Member'");
     db->Run("update IdGenerator set Id = 1 where TableName = 'Family'");

@@ -86,6 +86,7 @@ struct BonusTraits {
     bool forFullTerm = true;         // BonusForFullTerm; else bonus ends with the premium paying term.
     bool yearsFromRisk = false;      // Final bonus and loyalty count from the start of the risk.
     std::vector<Payout> payouts{};
+    bool firstOptionPaysLate = false;    // With it, nothing is paid before the end.
     Maturity maturity{};
     WhenPaidUp whenPaidUp{};
     Bonus bonus{};

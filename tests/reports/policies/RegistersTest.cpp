@@ -430,6 +430,28 @@ TEST_P(PolicyLists, NobodyIsCongratulatedOnNothing)
         EXPECT_TRUE(Print(letters, "1.9.2024", "1.9.2024").body.empty()) << qPrintable(letters.name);
 }
 
+// Plan 845 pays from the end of its premiums on, and plan 834 in the last five years, but not with the first of its options.
+TEST_P(PolicyLists, OnlyBenefitsOfThePolicysOwnTermsFallDue)
+{
+    const struct {
+        const char* what;
+        int payingYears;
+        Values terms;
+        QString numbers;    // of the benefits up to 2033
+    } cases[]{{"paid for 15 years", 15, {{"PlanInternalNo", 845}, {"Term", 70}}, "1 2 3 4 5 6 7 8 9"},
+              {"paid for 20 years", 20, {{"PlanInternalNo", 845}, {"Term", 70}}, "1 2 3 4"},
+              {"paid for 25 years", 25, {{"PlanInternalNo", 845}, {"Term", 70}}, ""},
+              {"a child's with benefits", 20, {{"PlanInternalNo", 834}, {"Term", 20}, {"SurvivalBenefitOption", 2}}, "1 2 3 4 5"},
+              {"a child's without", 20, {{"PlanInternalNo", 834}, {"Term", 20}, {"SurvivalBenefitOption", 1}}, ""}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const int policy = Add("1", "Y", "1.9.2010", c.payingYears, 6'000, "1.9.2024", c.terms);
+        const print::Report list = Print(SurvivalBenefitRegister(), "1.1.2011", "31.12.2033", {{"policies", QString::number(policy)}});
+        EXPECT_EQ(Column(list, "S.B. No"), c.numbers);
+        EXPECT_FALSE(Column(list, "S.B. Amount").startsWith("0.00"));
+    }
+}
+
 TEST_P(PolicyLists, APensionThatBeginsIsAnnounced)
 {
     Add("1", "Y", "1.9.2014", 10, 10'000, "1.9.2024", {{"PlanInternalNo", 818}, {"Term", 10}, {"Annuity", 7'500}, {"AnnuityMode", "Y"}});

@@ -275,6 +275,7 @@ PlanTraits Plan834()
                  {"Option 3 - 10% of SA every year for 5 years", 3},
                  {"Option 4 - 15% of SA every year for 5 years", 4}};
     t.defaultOption = 4;
+    t.firstOptionPaysLate = true;
     t.maturity = {.percent = 0, .parts = WithBonus | WithFinalBonus};    // the share of the sum follows the option
     t.extraTable = ListTraits::OptionsCompared;
     return t;
