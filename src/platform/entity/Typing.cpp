@@ -470,7 +470,7 @@ void EntityModule::Typing::LeaveFound(Row row, const QString& column)
     EnterAnew(first);
     try {
         if (const Entry last{&set, set.Current(), column, typed}; CanEnter(last)) last.row[column] = typed;
-    } catch (...) {    // The record that came up stays on show, with what he has typed there.
+    } catch (...) {    // The record that he was leaving stays on show, with what he has typed there.
         show(left);
         module.found = leftFound;
         EnterAnew(others);
