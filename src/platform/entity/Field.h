@@ -94,6 +94,10 @@ struct Start {
 struct Kept {
     QString name;
 };
+// The column of the query that orders a list in place of this one, whose texts can't, such as "APR 2026".
+struct OrderedBy {
+    QString column;
+};
 // The dots that a column takes in a grid, where many must fit. An amount that needs more gets it.
 struct Dots {
     int width;
@@ -125,7 +129,7 @@ struct Field {
     std::optional<entity::Unlisted> unlisted{};
     std::optional<entity::If> only{};
     std::optional<entity::Colour> colour{};
-    QString where{}, names{}, format{}, kept{};
+    QString where{}, names{}, format{}, kept{}, orderedBy{};
     int depth = 0;    // Of an option in its tree.
     QVariant start{};
     int dots = 0;
@@ -147,6 +151,7 @@ private:
     void Take(const entity::Names& n) { names = n.sql; }
     void Take(const entity::Start& s) { start = s.value; }
     void Take(const entity::Kept& k) { kept = k.name; }
+    void Take(const entity::OrderedBy& o) { orderedBy = o.column; }
     void Take(const entity::Dots& d) { dots = d.width; }
     void Take(const entity::Format& f) { format = f.text; }
 };

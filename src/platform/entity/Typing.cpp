@@ -474,19 +474,18 @@ void EntityModule::Typing::LeaveFound(Row row, const QString& column)
         record.isNull() ? module.FormRefresh() : module.FormShowRecord(record);
     };
     const QVariant left = module.key;
-    const std::optional<Found> leftFound = module.found;
     show(before);
     EnterAnew(first);
+    std::exception_ptr refusal;
     try {
         if (const Entry last{&set, set.Current(), column, typed}; CanEnter(last)) last.row[column] = typed;
-    } catch (...) {    // The record that came up stays on show, with what he has typed there.
-        show(left);
-        module.found = leftFound;
-        EnterAnew(others);
-        throw;
+    } catch (...) {
+        refusal = std::current_exception();
     }
-    if (!module.found)    // The value may name another stored record, also where it stood there already.
+    // What stands there now may name another stored record, also after a refusal.
+    if (!module.found)
         if (const QVariant same = module.FindSame(); !same.isNull()) module.ShowFound(same, entity.same);
-    if (module.key == before) EnterAnew(others);
+    if (module.key == before || module.key == left) EnterAnew(others);
+    if (refusal) std::rethrow_exception(refusal);
     if (module.IsNew()) TSignalClient().Send(Signal::DisplayHint, Tr("The stored record stays as it is. This is a new one"));
 }

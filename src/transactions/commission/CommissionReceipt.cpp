@@ -111,6 +111,7 @@ List CommissionReceiptRegister()
                 select c.CommissionInternalNo, t.Date, c.BillNo, c.GrossAmount, c.NetAmount, c.ChequeAmount, c.ChequeNo as ChequeText, c.DrawnOn,
                     c.ReceivedOn as PaidOn, c.BonusBilled, c.TDS, c.Surcharge, c.Other, a.AgencyName,
                     c.NetAmount - c.ChequeAmount as BalanceAmount, c.Month || ' ' || c.Year as BillMonth,
+                    c.Year * 12 + MonthOf(t.Date) as MonthNo,
                     (select count(*) from TransactionAttachment x where x.TransactionInternalNo = c.CommissionInternalNo) as DocumentAttached
                 from Commission c
                 join InsuranceTransaction t on t.TransactionInternalNo = c.CommissionInternalNo
@@ -118,7 +119,7 @@ List CommissionReceiptRegister()
                 where t.Date between :dtprmFromDate and :dtprmToDate order by a.AgencyName, t.Date)",
             .columns = {DocumentAttached(DocumentsOf::Transaction, "CommissionInternalNo"),
                         {"Agency", "AgencyName"},
-                        {"Bill Month", "BillMonth", Translated},
+                        {"Bill Month", "BillMonth", Translated, OrderedBy{"MonthNo"}},
                         {"No", "BillNo"},
                         {"Gross Amount", "GrossAmount", Sum},
                         {"Net Amount", "NetAmount", Sum},

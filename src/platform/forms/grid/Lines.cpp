@@ -181,8 +181,13 @@ void Lines::Sort()
     std::vector<std::vector<SortKey>> keys(orders.size());
     for (size_t i = 0; i < orders.size(); ++i) {
         keys[i].resize(size_t(set ? set->Count() : 0));
-        const bool coded = !columns[size_t(orders[i].column)].codes.empty();
-        for (int row : rows) keys[i][size_t(row)] = KeyOf(coded ? Text(row, orders[i].column) : Value(row, orders[i].column));
+        const int column = orders[i].column;
+        const Field& field = columns[size_t(column)];
+        const auto valueOf = [&](int row) {
+            if (!field.orderedBy.isEmpty()) return set->At(row).Value(field.orderedBy);
+            return field.codes.empty() ? Value(row, column) : Text(row, column);
+        };
+        for (int row : rows) keys[i][size_t(row)] = KeyOf(valueOf(row));
     }
     std::stable_sort(rows.begin(), rows.end(), [&](int a, int b) {
         for (size_t i = 0; i < orders.size(); ++i)
