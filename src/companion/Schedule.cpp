@@ -261,9 +261,9 @@ Entity SMSSchedule()
 {
     return {.name = "SMSSchedule",
             .caption = "SMS Schedule",
-            .tables = {{.name = "SMSSchedule", .figures = {{"Summary", Type::Text}, {"Counter", Type::Text}}},
+            .tables = {{.name = "SMSSchedule", .extra = {{"Summary", Type::Text}, {"Counter", Type::Text}}},
                        {.name = parameters,
-                        .figures = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}, {"Daily", Type::Int}, {"Suggested", Type::Text}},
+                        .extra = {{"ParamName", Type::Text}, {"ParamDataType", Type::Text}, {"Daily", Type::Int}, {"Suggested", Type::Text}},
                         .check = [](Row line) { ParameterValue(line.Text("ParamDataType"), line.Text("ParamValue"), Today()); }},
                        {.name = waitingRuns, .where = "IsActive = 1", .match = ByAll}},
             .newRow = Start,

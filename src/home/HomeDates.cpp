@@ -115,7 +115,7 @@ HomeList WishingList()
         set.Open({{"year", today.year()}, {"from", today}, {"to", today.addDays(chosen["Wishing"].toInt())}});
     };
     // No message greets a family of this name.
-    list.figures = {{"Family", Type::Text}};
+    list.extra = {{"Family", Type::Text}};
     list.complete = [](Row row) { row["Family"] = row.Has("FamilyName") ? row.Text("FamilyName") : Tr("Prospective Client"); };
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "Family"},
@@ -182,8 +182,8 @@ HomeList ClaimList()
             if (isClaimed || !IsWorthTelling(amount, then.plan, row.Text("PolicyStatus"))) set.Remove(row);
         }
     };
-    list.figures = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"NeedsAge", Type::Bit},
-                    {"IsEstimate", Type::Bit},       {"IsPension", Type::Bit},  {"MobileNo", Type::Text}};
+    list.extra = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"NeedsAge", Type::Bit},
+                  {"IsEstimate", Type::Bit},       {"IsPension", Type::Bit},  {"MobileNo", Type::Text}};
     list.complete = CompleteClaim;
     list.restsOn = Worth::Columns();
     list.note = NoteOnClaims;

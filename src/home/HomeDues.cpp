@@ -193,11 +193,11 @@ HomeList PremiumDueList()
         set.Open(values);
         TakeTermsOfDues(set, chosen["ExcludeECS"].toBool());
     };
-    list.figures = {{"PremiumAmount", Type::Money},
-                    {"Commission", Type::Money},
-                    {"Mode", Type::Text},
-                    {"ExpiryDate", Type::Date},
-                    {"OldestGraceEnd", Type::Date}};
+    list.extra = {{"PremiumAmount", Type::Money},
+                  {"Commission", Type::Money},
+                  {"Mode", Type::Text},
+                  {"ExpiryDate", Type::Date},
+                  {"OldestGraceEnd", Type::Date}};
     list.complete = CompletePremium;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},
@@ -230,7 +230,7 @@ HomeList LoanInterestList()
         values.push_back({"ownAgencies", chosen["ExcludeOthers"]});
         set.Open(values);
     };
-    list.figures = {{"LateFee", Type::Money}, {"NetDueAmount", Type::Money}, {"ExpiryDate", Type::Date}, {"OldestGraceEnd", Type::Date}};
+    list.extra = {{"LateFee", Type::Money}, {"NetDueAmount", Type::Money}, {"ExpiryDate", Type::Date}, {"OldestGraceEnd", Type::Date}};
     list.complete = CompleteInterest;
     list.columns = {{"", "Selected", Ticks},
                     {"Family Name", "FamilyName"},

@@ -20,7 +20,7 @@ std::unique_ptr<RecordSet> HomeList::MakeSet(Database& db) const
 {
     auto set = std::make_unique<RecordSet>(db, sql);
     set->AddColumn("Selected", Type::Bit, false);
-    for (const auto& [column, type] : figures) set->AddColumn(column, type);
+    for (const auto& [column, type] : extra) set->AddColumn(column, type);
     set->readRow = complete;
     return set;
 }

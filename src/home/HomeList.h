@@ -54,7 +54,7 @@ struct HomeList {
     QString sql{};
     std::function<void(RecordSet&, const HomeChosen&)> read{};
     // Columns that `complete` works out for each row as it is read.
-    std::vector<std::pair<QString, Type>> figures{};
+    std::vector<std::pair<QString, Type>> extra{};
     std::function<void(Row)> complete{};
     QString restsOn{};    // The columns of other tables from which it works them out.
     std::unique_ptr<RecordSet> MakeSet(Database& db) const;

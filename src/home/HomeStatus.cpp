@@ -206,9 +206,9 @@ HomeList AgencyStatusList()
     list.table = TargetTable;
     list.read = ReadDetail;
     list.chart = ShowChart;
-    list.figures = {{"YearNo", Type::Text},    {"AgencyName", Type::Text},       {"NoOfLives", Type::Int},
-                    {"NoOfPolicy", Type::Int}, {"TotalSumAssured", Type::Money}, {"TotalPremium", Type::Money},
-                    {"FPI", Type::Money},      {"SumComm1", Type::Money},        {"SumComm2", Type::Money}};
+    list.extra = {{"YearNo", Type::Text},    {"AgencyName", Type::Text},       {"NoOfLives", Type::Int},
+                  {"NoOfPolicy", Type::Int}, {"TotalSumAssured", Type::Money}, {"TotalPremium", Type::Money},
+                  {"FPI", Type::Money},      {"SumComm1", Type::Money},        {"SumComm2", Type::Money}};
     list.columns = {
         {"Year", "YearNo", ReadOnly},      {"Agency Name", "AgencyName"},         {"Live(s)", "NoOfLives"}, {"Policy(s)", "NoOfPolicy"},
         {"Total S.A.", "TotalSumAssured"}, {"Premium Collected", "TotalPremium"}, {"FPI", "FPI"},           {"Commission (1Yr)", "SumComm1"},

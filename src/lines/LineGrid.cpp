@@ -67,17 +67,17 @@ Table LineSet(const LineTable& table, const std::vector<LineCheck>& checks)
 {
     Table set{.name = table.name,
               .match = ByAll,    // Premium and tax rest on all the rest of the line, and on the date of the document.
-              .figures = {{"PremiumWithSTax", Type::Money},
-                          {"Options", Type::Text},
-                          {"Given", Type::Int},
-                          {"GivenAmount", Type::Money},
-                          {"AccidentWanted", Type::Money},
-                          {"ExtraOfYear", Type::Money},
-                          {"LackedTerms", Type::Bit}},
+              .extra = {{"PremiumWithSTax", Type::Money},
+                        {"Options", Type::Text},
+                        {"Given", Type::Int},
+                        {"GivenAmount", Type::Money},
+                        {"AccidentWanted", Type::Money},
+                        {"ExtraOfYear", Type::Money},
+                        {"LackedTerms", Type::Bit}},
               .check = [&table, checks](Row row) { CheckLine(table, row, checks); },
               .checkRemove = [&table](Row row) { table.RemoveParts(row); }};
     for (const auto& [column, type] : {std::pair{"Bonus", Type::Money}, {"MaturityAmount", Type::Money}, {"OptionDetail", Type::Text}})
-        if (!table.Has(column)) set.figures.push_back({column, type});
+        if (!table.Has(column)) set.extra.push_back({column, type});
     return set;
 }
 

@@ -152,7 +152,7 @@ Entity Keyman()
 {
     return {.name = "Keyman",
             .caption = "Keyman Presentation",
-            .tables = {{"Address", {}, ByAll}, {.name = "KeymanQuotation", .figures = {{"HolderAge", Type::Int}, {"Lives", Type::Text}}}},
+            .tables = {{"Address", {}, ByAll}, {.name = "KeymanQuotation", .extra = {{"HolderAge", Type::Int}, {"Lives", Type::Text}}}},
             .document = "KEY",
             .number = "QuotationNo",
             .newRow = StartKeyman,

@@ -203,7 +203,7 @@ Entity Quotation()
 {
     return {.name = "Quotation",
             .caption = "Presentation",
-            .tables = {{.name = "Quotation", .figures = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}, {"Lives", Type::Text}}},
+            .tables = {{.name = "Quotation", .extra = {{"HolderAge", Type::Int}, {"JointAge", Type::Int}, {"Lives", Type::Text}}},
                        LineSet(quotationLines, {CheckPlan, CheckBonus, CheckJointLife, CheckSex, CheckInBuiltAccident, CheckMode, CheckPrincipal,
                                                 CheckLeastSum, CheckAccident, CheckPensionAge, CheckPriced, CheckUnderwriting}),
                        {"QuotationDetailRider"},
@@ -246,7 +246,7 @@ bool EditLines(Screens& screens, QDate date, std::vector<PlanLine>& edited, Reco
     dialog.name = "QuotedLines";
     dialog.button = "&OK";
     dialog.saved = {};
-    dialog.tables[0].figures.push_back({"Lacks", Type::Text});    // The options that the other document can't keep are not offered.
+    dialog.tables[0].extra.push_back({"Lacks", Type::Text});    // The options that the other document can't keep are not offered.
     dialog.rules.push_back({{quotationLines.name}, StartWithoutInstalments});
     Fields& fields = dialog.pages[0].fields;
     fields[0] = fields[1];    // It gets no number, so the date has the first line to itself.

@@ -23,7 +23,7 @@ Pick Policies(const QString& condition)
 }
 
 // The amounts are texts, because an amount among the figures is shown large, as a result.
-Figures WithPolicySummary(Figures own)
+Columns WithPolicySummary(Columns own)
 {
     own.insert(own.end(), {{"HolderInternalNo", Type::Int}, {"DOC", Type::Date}, {"FUP", Type::Date}});
     for (const char* column : {"Status", "PlanNo", "PTPPT", "PolicyTerm", "PolicyPPT", "PolicyMode", "PolicySum", "PolicyPremium"})

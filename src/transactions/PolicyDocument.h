@@ -15,8 +15,8 @@ entity::Pick Policies(const QString& condition = {});
 
 // The document's own figures together with those that ShowPolicy fills: HolderInternalNo, Status, DOC, FUP, PlanNo, PTPPT, PolicyTerm,
 // PolicyPPT, PolicyMode, PolicySum and PolicyPremium.
-using Figures = std::vector<std::pair<QString, Type>>;
-Figures WithPolicySummary(Figures own = {});
+using Columns = std::vector<std::pair<QString, Type>>;
+Columns WithPolicySummary(Columns own = {});
 // The terms are those of its next premium, which stands beside them, but the sum is the one that holds on the document's day, where that is given.
 void ShowPolicy(Row document, const TdmPolicy& policy, QDate day = {});
 QDate NextPremium(const TdmPolicy& policy);    // as shown: a single premium that is paid has none

@@ -257,7 +257,7 @@ TEST_P(ChosenRecords, OfEveryListOfTheHomePage)
             ++stored;
         } else {
             QStringList figures{"Selected"};
-            for (const auto& [figure, type] : list.figures) figures << figure;
+            for (const auto& [figure, type] : list.extra) figures << figure;
             list.sql = MadeUpRows(*page->findChild<Grid*>()->Shown().Set(), list.key, figures);
             list.read = [](RecordSet& set, const HomeChosen&) { set.Open(); };
             list.complete = {};

@@ -100,7 +100,7 @@ Entity Target()
 {
     return {.name = "Target",
             .caption = "Target",
-            .tables = {{.name = "TargetCriteria", .figures = {{"GroupName", Type::Text}}},
+            .tables = {{.name = "TargetCriteria", .extra = {{"GroupName", Type::Text}}},
                        {"TargetCriteriaPlan"},
                        {.name = "TargetCriteriaDetail", .check = RequireTarget},
                        {.name = "TargetOtherCriteria", .check = RequireTarget}},

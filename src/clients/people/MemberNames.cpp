@@ -111,7 +111,7 @@ void SwapNames(Row, Screens& screens)
                   .caption = "Reverse Last Name With First Name",
                   .tables = {{.name = "Member",
                               .where = "FamilyInternalNo is not null order by Name",
-                              .figures = {{"NewName", Type::Text}, {"NewPrintName", Type::Text}, {"Selected", Type::Bit}}}},
+                              .extra = {{"NewName", Type::Text}, {"NewPrintName", Type::Text}, {"Selected", Type::Bit}}}},
                   .rules = {{{"Member.NewName"},    // who types a name wants it
                              [](Row member) {
                                  if (member.Woke("NewName")) Propose(member, member.Text("NewName"));

@@ -129,7 +129,7 @@ Entity Appointment()
 {
     return {.name = "Appointment",
             .caption = "Reminder Register",
-            .tables = {{.name = "Appointment", .figures = {{"AppWith", Type::Text}, {"TimeOfDay", Type::Text}}}, {"SMSQueue"}},
+            .tables = {{.name = "Appointment", .extra = {{"AppWith", Type::Text}, {"TimeOfDay", Type::Text}}}, {"SMSQueue"}},
             .newRow = Start,
             .check = Check,
             .recheck = RefuseChanged,

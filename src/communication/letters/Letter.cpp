@@ -70,7 +70,7 @@ Entity Letter()
     const auto isPolicyLetter = [](Row letter) { return letter.Text("ApplicableTo") != "A"; };
     return {.name = "Letter",
             .caption = "Letters",
-            .tables = {{.name = "Letter", .figures = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
+            .tables = {{.name = "Letter", .extra = {{"Holder", Type::Int}, {"Person", Type::Int}}}},
             .check = ConfirmTypedFields,
             .pages = {{"Main",
                        {{"Name :", "LetterName", OwnName},

@@ -117,7 +117,7 @@ void ChangeObject(Row row, const QString& name, const std::function<void(LetterH
 Entity LetterHeadCustomisation()
 {
     Entity entity = LetterHead();
-    entity.tables[0].figures = {{"HideLogo", Type::Bit}};
+    entity.tables[0].extra = {{"HideLogo", Type::Bit}};
     entity.newRow = [start = entity.newRow](Row row) {
         start(row);
         row["LetterHeadStyleInternalNo"] = Db().Value("select LetterHeadStyleInternalNo from LetterHeadStyle order by IsDefault desc, 1 limit 1");

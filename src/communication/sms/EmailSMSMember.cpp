@@ -162,7 +162,7 @@ Entity EmailSMSMember()
     const If own{[](Row list) { return list.Bit("AllowChange"); }};
     return {.name = "EmailSMSMember",
             .caption = "Email & SMS Member",
-            .tables = {{.name = "EmailSMSQuery", .figures = {{"SelectAll", Type::Bit}, {"EnableFilter", Type::Bit}}},
+            .tables = {{.name = "EmailSMSQuery", .extra = {{"SelectAll", Type::Bit}, {"EnableFilter", Type::Bit}}},
                        {"EmailSMSExcludeMember"},
                        {"EmailSMSExcludeFamily"}},
             .newRow = [](Row list) { list["Query"] = clientsAndProspects; },

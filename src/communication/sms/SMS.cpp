@@ -48,7 +48,7 @@ Entity SMS()
 {
     return {.name = "SMS",
             .caption = "SMS",
-            .tables = {{.name = "SMS", .figures = {{"Counter", Type::Text}}}, {"SMSSchedule"}},
+            .tables = {{.name = "SMS", .extra = {{"Counter", Type::Text}}}, {"SMSSchedule"}},
             .check =
                 [](Row row) {
                     RefuseTooLong(FullText(row), "Message");

@@ -342,13 +342,13 @@ void RecordSet::Append(const QStringList& names, const std::vector<QVariantList>
 void RecordSet::Set(Row row, int column, const QVariant& value)
 {
     const SetColumn& c = columns[size_t(column)];
-    if (onlyFigures && !c.extra) return;
+    if (onlyExtra && !c.extra) return;
     QVariant now = Normal(c.type, value);
     QVariant& place = row.Live().values[size_t(column)];
     if (now == place && now.isNull() == place.isNull()) return;
     const Telling telling(host);
     const Row::Standing before = row.Live();
-    if (!c.extra || (sql.isEmpty() && !onlyFigures)) {    // ticks and figures are no change, but rows that are never stored are typed all the same
+    if (!c.extra || (sql.isEmpty() && !onlyExtra)) {    // ticks and figures are no change, but rows that are never stored are typed all the same
         if (!row.Live().asRead && row.Live().state == Row::Record::Stored)
             row.Live().asRead = std::make_unique<std::vector<QVariant>>(row.Live().values);
         if (!row.Live().editing) row.Live().asPosted = std::make_unique<std::vector<QVariant>>(row.Live().values);

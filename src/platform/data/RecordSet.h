@@ -150,7 +150,7 @@ public:
     bool writesUntouched = false;                                               // A new row is written although nobody typed into it.
     // The query was written by a user, so a column of dates need not have its line in schema/words.tsv.
     bool takesAnyColumn = false;
-    bool onlyFigures = false;    // While this is set, only columns that are not stored take a value.
+    bool onlyExtra = false;    // While this is set, only columns that are not stored take a value.
     // The module whose rules run over this set.
     struct Host {
         Host();

@@ -27,7 +27,7 @@ struct Table {
     QString via{};    // The column that links it to the record, where the dictionary has several.
     QString as{};     // The name of the set, where the same table comes twice.
     // Columns that rules fill and that are never stored.
-    std::vector<std::pair<QString, Type>> figures{};
+    std::vector<std::pair<QString, Type>> extra{};
     // These may refuse a line that the user leaves, and a line that he removes.
     std::function<void(Row)> check{}, checkRemove{};
     bool always = false;    // A new line is written although nobody typed into it.

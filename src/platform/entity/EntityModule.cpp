@@ -168,7 +168,7 @@ void EntityModule::Link(Part& part)
 void EntityModule::MakeSet(Part& part, const QString& sql)
 {
     part.set = std::make_unique<RecordSet>(db, sql, part.table.name, part.table.match);
-    for (const auto& [name, type] : part.table.figures) part.set->AddColumn(name, type);
+    for (const auto& [name, type] : part.table.extra) part.set->AddColumn(name, type);
     if (part.table.check)
         part.set->beforePost = [this, &part](Row row) {
             const Typing::Check check(*typing);

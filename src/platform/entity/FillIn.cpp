@@ -12,7 +12,7 @@ void FillIn(Row row, const QString& column, const QVariant& value)
 {
     RecordSet& set = row.In();
     const bool isFilledIn = row.Value(column) == Normal(set.ColumnType(set.ColumnIndex(column)), value);
-    if (!isFilledIn && (set.onlyFigures || IsTyped(row, column))) return;
+    if (!isFilledIn && (set.onlyExtra || IsTyped(row, column))) return;
     row[column] = value;
     set.host->NoteTyped(row, column, {});
 }

@@ -10,7 +10,7 @@ inline void FillInFrom(const QString& choice, Row row, const QString& column, co
 {
     RecordSet& set = row.In();
     set.host->undo->choices[{&set, column}] = choice;
-    if (set.onlyFigures) return FillIn(row, column, value);    // What is stored may be the user's.
+    if (set.onlyExtra) return FillIn(row, column, value);    // What is stored may be the user's.
     row[column] = value;
     set.host->NoteTyped(row, column, {});
 }

@@ -48,9 +48,9 @@ void EntityModule::ShowRules()
     const AskOnce once;
     wave = std::make_unique<Wave>();
     wave->showing = true;
-    for (auto& part : parts) part->set->onlyFigures = true;
+    for (auto& part : parts) part->set->onlyExtra = true;
     const auto end = [&] {
-        for (auto& part : parts) part->set->onlyFigures = false;
+        for (auto& part : parts) part->set->onlyExtra = false;
         wave.reset();
     };
     try {

@@ -55,7 +55,7 @@ template<class Line> GlancePage Computed(const QString& caption, const QString& 
     QStringList names;
     for (const Figure<Line>& figure : figures) {
         page.columns.push_back(figure.field);
-        page.figures.push_back({figure.field.column, figure.type});
+        page.extra.push_back({figure.field.column, figure.type});
         names << figure.field.column;
     }
     page.fill = [=](RecordSet& set, TDmFamilyGlance& glance) {
@@ -324,7 +324,7 @@ const std::vector<PolicyDetail>& TDmFamilyGlance::Details()
 std::unique_ptr<RecordSet> GlancePage::MakeSet(Database& db) const
 {
     auto set = std::make_unique<RecordSet>(db, QString());
-    for (const auto& [name, type] : figures) set->AddColumn(name, type);
+    for (const auto& [name, type] : extra) set->AddColumn(name, type);
     if (!computed && std::ranges::count(columns, "StrMode", &Field::column)) {
         set->AddColumn("StrMode", Type::Text);
         set->readRow = NameMode;

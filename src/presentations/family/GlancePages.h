@@ -25,8 +25,8 @@ struct GlancePage {
     Fields columns;
     // Fills a set that MakeSet has made.
     std::function<void(RecordSet&, TDmFamilyGlance&)> fill;
-    bool computed = false;                              // It has no query, but shows the values of the policies.
-    std::vector<std::pair<QString, Type>> figures{};    // The types of such a page's columns.
+    bool computed = false;                            // It has no query, but shows the values of the policies.
+    std::vector<std::pair<QString, Type>> extra{};    // The types of such a page's columns.
 
     std::unique_ptr<RecordSet> MakeSet(Database& db) const;
 };

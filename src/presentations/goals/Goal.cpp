@@ -121,10 +121,10 @@ void Goal::Propose(Row entry, const QStringList& inputs, const QString& column, 
 {
     const RecordSet& set = entry.In();
     const auto woke = [&](const QString& input) { return entry.Woke(input); };
-    if (!set.onlyFigures && !woke("Lives") && std::ranges::none_of(inputs, woke)) return;
+    if (!set.onlyExtra && !woke("Lives") && std::ranges::none_of(inputs, woke)) return;
     const int proposed = offered(0), typed = set.host->TypedValue(entry, column).toInt();
     const bool isTyped = typed && typed != proposed;
-    if (!set.onlyFigures)    // A stored goal keeps its own.
+    if (!set.onlyExtra)    // A stored goal keeps its own.
         if (const int value = isTyped ? offered(typed) : proposed; value != entry.Int(column)) entry[column] = value ? QVariant(value) : QVariant();
     set.host->NoteTyped(entry, column, isTyped ? QVariant(typed) : QVariant());
 }

@@ -182,8 +182,8 @@ QString GoalName(int goal) { return "Goal" + QString::number(goal); }
 Entity GoalDialog(const Goal& goal)
 {
     Entity dialog = TdmBestCombination(GoalName(goal.row.no), "Quorvane");
-    dialog.tables[0].figures = EntryColumns();
-    dialog.tables[0].figures.push_back({"Lives", Type::Text});
+    dialog.tables[0].extra = EntryColumns();
+    dialog.tables[0].extra.push_back({"Lives", Type::Text});
     dialog.pages = {{"Main", MainPage(goal)}};
     const bool offersFewest = std::ranges::count(dialog.pages[0].fields, "ProposeMinPlan", &Field::column) > 0;
     dialog.newRow = [&goal, offersFewest](Row entry) {

@@ -137,7 +137,7 @@ Table Participants::Set() const
 {
     return {
         .name = table,
-        .figures =
+        .extra =
             {{"Known", Type::Int}, {"MemberName", Type::Text}, {"DOB", Type::Date}, {"Age", Type::Int}, {"Gender", Type::Text}, {"Life", Type::Text}},
         .checkRemove = [this](Row row) {
             AskToDrop(*this, row.Int("Known"));

@@ -60,7 +60,7 @@ Entity Declared()
                        {.name = "PlanFeature", .check = CheckFeature},
                        {"PlanDescription"},
                        {"PlanNAVReturn"},
-                       {.name = "PlanDefaultValue", .figures = {{"UsualFund", Type::Int}, {"UsualGrowth", Type::Money}}}},
+                       {.name = "PlanDefaultValue", .extra = {{"UsualFund", Type::Int}, {"UsualGrowth", Type::Money}}}},
             .rules = {{{"PlanDefaultValue"}, OfferDefaults}, {{of + "UsualFund", of + "UsualGrowth"}, FollowFunds}},
             .pages = {{"Features",
                        {{"", "PlanFeature",

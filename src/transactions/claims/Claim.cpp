@@ -321,7 +321,7 @@ Entity Claim()
     };
     return {.name = "Claim",
             .caption = "Maturity / Claim",
-            .tables = {{.name = "Maturity", .figures = WithPolicySummary({{"JointHolderInternalNo", Type::Int}, {"Lacking", Type::Text}})}},
+            .tables = {{.name = "Maturity", .extra = WithPolicySummary({{"JointHolderInternalNo", Type::Int}, {"Lacking", Type::Text}})}},
             .document = "CLA",
             .same = {policyKey, date},
             .standsBeside = IsOfOtherLife,

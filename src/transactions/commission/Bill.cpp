@@ -66,7 +66,7 @@ bool MayReplaceLines(Row receipt)
 // The pending commission is that of one agency up to one month. It comes last, since removed lines can't be brought back by a refusal.
 void RefillLines(Row receipt)
 {
-    const bool isShown = receipt.In().onlyFigures;    // A stored bill keeps its lines until it is put right.
+    const bool isShown = receipt.In().onlyExtra;    // A stored bill keeps its lines until it is put right.
     if (isShown || (!receipt.Woke("AgencyInternalNo") && !receipt.Woke("Month") && !receipt.Woke("Year"))) return;
     RecordSet& lines = receipt.Lines("CommissionDetail");
     std::vector<Row> filled = lines.Rows();

@@ -136,14 +136,14 @@ List CommissionReceiptRegister()
             .question = "Do you Really want to delete this record"};
 }
 
-Figures ReceiptFigures()
+Columns ReceiptColumns()
 {
-    Figures figures{{"NoOfRecords", Type::Text}, {"LeftOut", Type::Text}, {"AwaitsLines", Type::Bit}, {"Lacking", Type::Text}};
+    Columns columns{{"NoOfRecords", Type::Text}, {"LeftOut", Type::Text}, {"AwaitsLines", Type::Bit}, {"Lacking", Type::Text}};
     for (const char* total :
          {"FirstYearCommission", "SecondThirdYearCommission", "SubsequentYearCommission", "CommEntToBonus", "BonusEarned", "CurrentMonthBonus",
           "TotalCommissionWithBonus", "RecoveredAmount", "DeductedAmount", "CurrentMonthTotCommission", "AmountAsPerBill"})
-        figures.emplace_back(total, Type::Money);
-    return figures;
+        columns.emplace_back(total, Type::Money);
+    return columns;
 }
 }
 
@@ -156,18 +156,18 @@ Entity CommissionReceipt(Screens& screens)
     const auto tellOfDeposits = [deposits] { commission::TellOfDepositsLeft(std::exchange(*deposits, {})); };
     return {.name = "CommissionReceipt",
             .caption = "Commission Receipt",
-            .tables = {{.name = "Commission", .figures = ReceiptFigures()},
+            .tables = {{.name = "Commission", .extra = ReceiptColumns()},
                        {.name = "CommissionDetail",
-                        .figures = {{"Name", Type::Text},
-                                    {"StrPlanTermPPT", Type::Text},
-                                    {"PolicyInYear", Type::Int},
-                                    {"PremiumAmount", Type::Money},
-                                    {"UnratedPlan", Type::Text},    // The tariff doesn't tell what this premium earns.
-                                    {"IsFilled", Type::Bit}},
+                        .extra = {{"Name", Type::Text},
+                                  {"StrPlanTermPPT", Type::Text},
+                                  {"PolicyInYear", Type::Int},
+                                  {"PremiumAmount", Type::Money},
+                                  {"UnratedPlan", Type::Text},    // The tariff doesn't tell what this premium earns.
+                                  {"IsFilled", Type::Bit}},
                         .check = [&screens, deposits](Row line) { commission::CheckLine(line, screens, *deposits); },
                         .checkRemove = commission::LeaveOut},
-                       {.name = "CommissionDeduction", .figures = {{"LoanDate", Type::Date}, {"Principal", Type::Money}, {"Interest", Type::Money}}},
-                       {.name = "CommissionRecovery", .figures = {{"Name", Type::Text}}}},
+                       {.name = "CommissionDeduction", .extra = {{"LoanDate", Type::Date}, {"Principal", Type::Money}, {"Interest", Type::Money}}},
+                       {.name = "CommissionRecovery", .extra = {{"Name", Type::Text}}}},
             .document = "COM",
             .same = {"AgencyInternalNo", "Month", "Year", "BillNo"},
             .newRow = [](Row receipt) { receipt["GrossAmount"] = Money(); },

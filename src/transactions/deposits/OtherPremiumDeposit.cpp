@@ -208,12 +208,12 @@ List OtherPremiumDepositRegister()
 
 Entity OtherPremiumDeposit()
 {
-    document::Figures figures{{"HolderInternalNo", Type::Int}, {"FUP", Type::Date}, {"PayableCount", Type::Int}, {"NetAmount", Type::Money}};
+    document::Columns columns{{"HolderInternalNo", Type::Int}, {"FUP", Type::Date}, {"PayableCount", Type::Int}, {"NetAmount", Type::Money}};
     for (const char* text : {"CompanyName", "PlanName", "Term", "PremiumPayiTerm", "Mode", "SumAssured", "Premium", "PayablePremium"})
-        figures.emplace_back(text, Type::Text);
+        columns.emplace_back(text, Type::Text);
     return {.name = "OtherPremiumDeposit",
             .caption = "Premium Deposit Other Policy",
-            .tables = {{.name = "OtherPremiumDeposit", .figures = figures}},
+            .tables = {{.name = "OtherPremiumDeposit", .extra = columns}},
             .document = "OPD",
             .same = {otherKey, date},
             .check = Check,

@@ -80,7 +80,7 @@ Entity AgencyLoan()
 {
     return {.name = "AgencyLoan",
             .caption = "Agency Loan",
-            .tables = {{.name = "AgencyAdvance", .figures = {{"BalanceAmount", Type::Money}, {"PrincipalPaid", Type::Money}}}},
+            .tables = {{.name = "AgencyAdvance", .extra = {{"BalanceAmount", Type::Money}, {"PrincipalPaid", Type::Money}}}},
             .document = "AGL",
             .same = {"AgencyInternalNo", "AdvanceInternalNo", document::date},
             .check = Check,

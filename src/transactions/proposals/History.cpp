@@ -162,9 +162,9 @@ void FollowOtherNumber(Row other)
     if (!policy && !wasOwn) return;    // The user enters it all himself.
     const bool isNamed = other.Woke("No") || other.Woke("PolicyProposal") || p.Woke("HolderInternalNo");
     // By another date the policy may be an earlier one.
-    if (!isNamed && !p.Woke(date) && !other.In().onlyFigures) return;
+    if (!isNamed && !p.Woke(date) && !other.In().onlyExtra) return;
     const auto take = [&](const char* column, const QVariant& value) {
-        if (policy && (isNamed || other.In().onlyFigures))
+        if (policy && (isNamed || other.In().onlyExtra))
             FillInFrom("No", other, column, value);
         else
             FillIn(other, column, policy ? value : QVariant());    // Another policy had filled it in.

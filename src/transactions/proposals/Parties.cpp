@@ -191,7 +191,7 @@ void FollowProposer(Row p)
 
 void FollowHusband(Row female)
 {
-    const bool isShown = female.In().onlyFigures && female.Has("HusbandInternalNo");
+    const bool isShown = female.In().onlyExtra && female.Has("HusbandInternalNo");
     if (!female.Woke("HusbandInternalNo") && !isShown) return;
     FillInFrom("HusbandInternalNo", female, "HusbandAnnualIncome", QVariant::fromValue(IncomeOf(female.Value("HusbandInternalNo"))));
     if (isShown || female.In("Proposal").Woke(holderKey)) return;    // What comes from her earlier proposal is said of this husband.
@@ -200,7 +200,7 @@ void FollowHusband(Row female)
 
 void FollowPACode(Row p)
 {
-    const bool isShown = p.In().onlyFigures;
+    const bool isShown = p.In().onlyExtra;
     if ((!p.Woke("CompanyPACodeInternalNo") && !isShown) || p.Woke(holderKey)) return;
     if (p.Has("CompanyPACodeInternalNo"))
         FillInFrom(

@@ -170,7 +170,7 @@ TEST_P(EntityModuleRules, FiguresAreFilledAlsoWhileARecordIsShown)
                                      b.Suggest("Manager", {{"Meena Joshi", "Meena Joshi"}});
                                      b.Offer("Phone3", {{"None", "0"}});
                                  }}});
-    branch.tables[1].figures = {{"Contacts", Type::Int}};
+    branch.tables[1].extra = {{"Contacts", Type::Int}};
     branch.pages = {{"Main", {{"Branch No :", "BranchNo"}, {"", "BranchDetail", Fields{{"Dept.", "ContactPerson"}}}}}};
     EntityModule module(*db, branch);
     module.FormRefresh();

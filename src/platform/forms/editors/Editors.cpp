@@ -397,7 +397,7 @@ void TickEditor::ShowValue() { box->setChecked(Value().toBool()); }
 void TickEditor::Enter()
 {
     const bool isFilter = ColumnName() == "EnableFilter";
-    const QScopedValueRollback shown(row.In().onlyFigures, isFilter || row.In().onlyFigures);
+    const QScopedValueRollback shown(row.In().onlyExtra, isFilter || row.In().onlyExtra);
     row.Set(ColumnName(), box->isChecked());
 }
 

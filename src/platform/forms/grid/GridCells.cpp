@@ -373,7 +373,7 @@ void FollowFilters(Grid& grid, EntityModule& module, RecordSet& set)
         Row marked;
         {
             const QScopedValueRollback noRules(set.changed, {});
-            const QScopedValueRollback noChange(set.onlyFigures, true);
+            const QScopedValueRollback noChange(set.onlyExtra, true);
             for (int row = 0; row < set.Count(); ++row) {
                 if (set.At(row).Bit("IsFilteredOut") == hidden[size_t(row)]) continue;
                 marked = set.At(row);

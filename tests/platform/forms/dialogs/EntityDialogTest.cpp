@@ -556,7 +556,7 @@ TEST_F(EntityDialogKeys, NothingEnteredIsLostWithoutAQuestion)
     db->Run("insert into Branch (BranchInternalNo, BranchNo, AddressInternalNo) values (900, '961', 900)");
     Entity branch = Branch();
     for (Table& table : branch.tables)
-        if (table.name == "Branch") table.figures = {{"Wish", Type::Money}, {"ShownFor", Type::Text}};
+        if (table.name == "Branch") table.extra = {{"Wish", Type::Money}, {"ShownFor", Type::Text}};
     branch.pages = {
         {"Main", {{"Branch No :", "BranchNo"}, {"Wish :", "Wish"}, {"Preview For :", "ShownFor", Start{""}}, {"Manager :", "Manager", Memo}}}};
     auto dialog = Open(branch, 900);
