@@ -41,7 +41,9 @@ void AutomaticBackup(ExitBackup kind, const QString& target)
         if (error.message.contains(archive)) throw;
         throw DatabaseError{Tr("Could not take backup at " + archive) + '\n' + Tr(error.message)};
     }
-    if (!toHardDisk) WriteRegValue("Floppy Backup Date", Today().toString(Qt::ISODate));
+    if (toHardDisk) return;
+    WriteRegValue("Save In", archive);
+    WriteRegValue("Floppy Backup Date", Today().toString(Qt::ISODate));
 }
 
 }

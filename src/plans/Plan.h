@@ -177,6 +177,7 @@ public:
     Money CalcRevivalLateFee(const TPolicyDetail& policy, int count) const;    // for `count` instalments from the FUP on, paid on AsOnDate
     Money CalcTaxOnLateFee(const TPolicyDetail& policy, int count) const;      // CalcLateFeeWithTax
     bool AllowsBackdating() const { return traits.backdating != Backdating::None; }
+    static QDate EarliestBackdate(QDate proposed);    // at which a policy may begin that is proposed on a day
     int CalcBackdatingMonths(QDate fromDate, QDate toDate) const;
     QDate CalcSuggestedBackdate(const TPolicyDetail& policy) const;                    // DOC itself: no earlier one makes the holder younger
     int FindBackdatedTermAndPPT(const TPolicyDetail& policy, QDate backDate) const;    // the term to the same age and PPT; 0: none is valid

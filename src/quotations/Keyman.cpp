@@ -1,6 +1,7 @@
 #include "quotations/Keyman.h"
 #include "clients/Address.h"
 #include "clients/people/Lives.h"
+#include "clients/policies/PolicyParties.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
@@ -9,6 +10,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "platform/entity/Screens.h"
+#include "platform/system/Today.h"
 #include "platform/system/Try.h"
 #include "quotations/Parties.h"
 
@@ -83,7 +85,8 @@ void Check(Row k)
     for (const char* column : {"SumAssured", "CompanyName"}) Refuse(!k.Has(column), k.In().captionOf(column) + " must have a value", column);
     Refuse(k.Value("Premium").isNull() && !Price(line), NoPrice(line), "Premium");
     Refuse(line.Premium <= 0, "Invalid Premium Amount", "Premium");
-    WarnOfUnderwriting(line.Plan()->ValidatePolicy(line));
+    if (k.Changed("CommencementDate") && line.DOC > Today()) AskOfDayAhead(line.DOC);
+    WarnOfUnderwriting(line.Plan()->ValidatePolicy(line), ObjectionsToBackdating(line.DOC, line.QuotedOn));
 }
 
 std::vector<Rule> Rules()

@@ -329,10 +329,10 @@ Figure Worth::Loan() const
 {
     return InLife([](const Worth& w) {
         const BenefitArgs saving = w.Saving();
-        if (w.plan->traits.loan.of == plans::Loan::SumAssured) return w.plan->CalcLoanAmount(saving);
+        const Money loan = w.plan->CalcLoanAmount(saving);
+        if (loan <= 0 || w.plan->traits.loan.of == plans::Loan::SumAssured) return loan;
         const Money value = w.plan->CalcSurrenderValue(saving), told = w.AtMostLeft(value);
         if (value <= 0) return Money();
-        const Money loan = w.plan->CalcLoanAmount(saving);
         return told < value ? std::min(loan, w.plan->CalcLoanOn(saving, told)) : loan;
     });
 }

@@ -124,11 +124,14 @@ TEST_F(BackupRoad, TheExitBacksUpAsTheOptionsSay)
     const QTemporaryDir stick;
     Use("ExitBackups", [&] { TypeText(stick.path()); });
     EXPECT_TRUE(QFile::exists(backup::DefaultArchive()) && QFile::exists(stick.filePath("Trivenska.Bak")));
-    // What is chosen in its options holds at once.
+    // The next exit offers the same place. What is chosen in its options holds at once.
     const QTemporaryDir other;
     Use("ExitBackups", [&] {
+        EXPECT_EQ(TopWindow()->findChild<FileBox*>("edtBackUpPath")->File(), stick.filePath("Trivenska.Bak"));
         InNextWindow([&] {
-            TopWindow()->findChild<FileBox*>("edtSaveIn")->SetFile(other.path());
+            auto* place = TopWindow()->findChild<FileBox*>("edtSaveIn");
+            EXPECT_TRUE(place->isEnabled());
+            place->SetFile(other.path());
             PressKey(Qt::Key_Return);
         });
         PressButton(Qt::Key_O);

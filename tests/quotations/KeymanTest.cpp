@@ -1,4 +1,5 @@
 #include "quotations/Keyman.h"
+#include "platform/data/Show.h"
 #include "quotations/QuotationBook.h"
 
 class Keymen : public QuotationBook {
@@ -58,6 +59,17 @@ TEST_P(Keymen, WithoutARateThePremiumMustBeTyped)
     SaveBirthDate(client, {1990, 10, 10});
     EXPECT_EQ(k.Amount("Premium"), 14'000);
     EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
+}
+
+TEST_P(Keymen, AskWhetherACommencementYearsOffIsASlip)
+{
+    LoadRates();
+    for (const auto& [day, isSlip] : {std::pair(QDate(2016, 12, 1), true), {QDate(2027, 12, 1), true}, {QDate(2026, 4, 1), false}}) {
+        Enter()["CommencementDate"] = day;
+        answers.said.clear();
+        EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
+        EXPECT_EQ(answers.said.join('\n').contains(FormatDate(day)), isSlip) << qPrintable(answers.said.join('\n'));
+    }
 }
 
 TEST_P(Keymen, ASumThatThePlanDoesNotSellIsNamedAsTheReason)

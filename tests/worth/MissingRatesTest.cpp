@@ -192,6 +192,29 @@ TEST(MissingRates, AreThoseOfAnUnknownAge)
     for (const auto& [question, count] : told) EXPECT_GT(count, 100) << question << " is hardly ever told";
 }
 
+// No factor turns nothing into something, and a plan that lends nothing needs no value to lend on.
+TEST(MissingRates, OfANewBookHideNothingThatRestsOnNone)
+{
+    const ClockAt clock{today};
+    const TestDatabase db(Engine::BuiltIn);
+    ForgetTariff();
+    const auto worth = [](int plan) {
+        return Worth(BenefitArgs{{.PlanInternalNo = plan,
+                                  .HolderBirthDate = {1990, 3, 1},
+                                  .DOC = {2018, 3, 1},
+                                  .AsOnDate = today,
+                                  .FUP = {2027, 3, 1},
+                                  .Term = 20,
+                                  .PremiumPayingTerm = 20,
+                                  .Mode = "Y",
+                                  .SumAssured = 1'00'000,
+                                  .Premium = 5'000},
+                                 {}});
+    };
+    EXPECT_EQ(worth(94).SurrenderValue().value_or(-1), 12'000) << "30 % of eight premiums";
+    for (const int plan : {94, 111, 150}) EXPECT_EQ(worth(plan).Loan().value_or(-1), 0) << "plan " << plan;
+}
+
 // The plans of a new book name the table in which they look for their final bonus. One that named none would be told without it, and without a word.
 TEST(MissingRates, OfTheFinalBonusAreMissedInANewBook)
 {

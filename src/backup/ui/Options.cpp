@@ -23,8 +23,8 @@ QCheckBox* Tick(const QString& name, const QString& caption, const QString& sett
     return tick;
 }
 
-// Adds a line with a caption, indented below its tick and enabled with it.
-QHBoxLayout* AddBelow(Dialog& dialog, QCheckBox* tick, const QString& caption, QWidget* field)
+// Adds a line with a caption, indented below its tick. It is enabled while any of the ticks that need it is set.
+QHBoxLayout* AddBelow(Dialog& dialog, const std::vector<QCheckBox*>& ticks, const QString& caption, QWidget* field)
 {
     auto* line = new QWidget;
     auto* row = new QHBoxLayout(line);
@@ -34,8 +34,9 @@ QHBoxLayout* AddBelow(Dialog& dialog, QCheckBox* tick, const QString& caption, Q
     row->setContentsMargins(26, 0, 0, 0);
     row->addWidget(label);
     row->addWidget(field);
-    line->setEnabled(tick->isChecked());
-    QObject::connect(tick, &QCheckBox::toggled, line, &QWidget::setEnabled);
+    const auto enable = [=] { line->setEnabled(std::ranges::any_of(ticks, &QCheckBox::isChecked)); };
+    for (const QCheckBox* tick : ticks) QObject::connect(tick, &QCheckBox::toggled, line, enable);
+    enable();
     dialog.content->addWidget(line);
     return row;
 }
@@ -57,7 +58,7 @@ TfrmBackupOption::TfrmBackupOption(QWidget* parent) : Dialog("Backup Options", p
     const QString stored = ReadRegValue("Backup Path", "").toString();
     FileBox* path = ArchiveBox("edtBackUpPath", stored.isEmpty() ? DefaultArchive() : stored, FileBox::ToWrite);
     content->addWidget(hardDisk);
-    AddBelow(*this, hardDisk, "Save &in:", path);
+    AddBelow(*this, {hardDisk}, "Save &in:", path);
     QCheckBox* prompt = Tick("chkPrompt", "&Prompt me for backing up each time", "Prompt Me");
     content->addWidget(prompt);
 
@@ -68,8 +69,8 @@ TfrmBackupOption::TfrmBackupOption(QWidget* parent) : Dialog("Backup Options", p
     days->setFixedWidth(60);
     FileBox* saveIn = ArchiveBox("edtSaveIn", ReadRegValue("Save In", "").toString(), FileBox::ToWrite);
     content->addWidget(removable);
-    AddBelow(*this, removable, "every", days)->addWidget(new QLabel(Tr("days")), 1);
-    AddBelow(*this, removable, "Save &in:", saveIn);
+    AddBelow(*this, {removable}, "every", days)->addWidget(new QLabel(Tr("days")), 1);
+    AddBelow(*this, {removable, prompt}, "Save &in:", saveIn);
 
     const auto save = [=] {
         RefuseMissingPath(hardDisk, path);

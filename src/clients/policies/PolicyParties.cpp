@@ -74,6 +74,12 @@ const Ask::Objection bornLater{"Born after the Comm. Date", "A life of this poli
 const Ask::Objection documentsBefore{"Documents before the Comm. Date",
                                      "A deposit, loan, claim or conversion of this policy has an earlier date. Please check the Comm. Date."};
 
+std::vector<Ask::Objection> ObjectionsToBackdating(QDate commencement, QDate proposed)
+{
+    if (!proposed.isValid() || commencement >= plans::TDMPlan::EarliestBackdate(proposed)) return {};
+    return {{"Dated back to " + FormatDate(commencement), "Insurers date a policy back within the financial year only. Please check the year."}};
+}
+
 bool HasDocumentsBefore(Row p, QDate commencement)
 {
     return Db().Int("select count(*) from InsuranceTransaction where Date < :day and TransactionInternalNo in "

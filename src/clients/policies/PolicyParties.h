@@ -13,6 +13,8 @@ void RefusePaidBefore(Row policy, QDate commencement, const std::function<bool()
 bool IsDateChanged(Row document);                          // A new document counts, too.
 void AskOfDayAhead(QDate day);                             // Whether a document shall bear a date that may be a slip.
 extern const Ask::Objection bornLater, documentsBefore;    // What may be wrong with the commencement date.
+// Of one that is proposed: it would begin earlier than insurers date policies back.
+std::vector<Ask::Objection> ObjectionsToBackdating(QDate commencement, QDate proposed);
 bool HasDocumentsBefore(Row policy, QDate commencement);
 void DropOwnNominee(Row policy);    // Nobody is the nominee of his own life.
 void FollowNominee(Row policy);     // Takes the age of a nominee who is a client. An adult needs no appointee.

@@ -9,6 +9,15 @@ namespace plans {
 namespace {
 
 const QDate January2014(2014, 1, 1), July1988(1988, 7, 1);
+
+// What an amount is multiplied by. Nothing is worth nothing at any factor, so then none is missed.
+Money FactorOf(Money amount, const std::function<Money()>& lookUp)
+{
+    RateWatch ofFactor;
+    const Money factor = lookUp();
+    if (amount == 0) ofFactor.lacks = false;
+    return factor;
+}
 }
 
 bool TDMPlan::IsSurrenderValueAcquired(const TPolicyDetail& policy) const
@@ -156,9 +165,7 @@ Money TDMPlan::CalcCashValueOfBonus(const BenefitArgs& args, const Timeline& t, 
     if (!full && bonus + additions == 0) return {};
 
     const Money interim = args.NoInterimBonus || !gsv.interim ? Money() : CalcInterimBonus(args), total = interim + bonus + additions;
-    RateWatch ofFactor;
-    const Money factor = HasGSVRates() ? GetGSVBonusRate(args) : GetSpecialSurrenderFactor(args, t.factorDate);
-    if (total == 0) ofFactor.lacks = false;    // It changes nothing.
+    const Money factor = FactorOf(total, [&] { return HasGSVRates() ? GetGSVBonusRate(args) : GetSpecialSurrenderFactor(args, t.factorDate); });
     working.Add("Surr. Factor :", Fixed{factor});
     if (interim > 0) {
         working.Add("Interim Bonus : ", Fixed{interim});
@@ -226,15 +233,18 @@ Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& worki
         return ofSum != 0 ? rounded(Percent(args.SumAssured + CalcGuaranteedAddition(args, t.fup), ofSum)) : Money();
     }
 
-    const Money* early = Find(ssv.early, facts);
-    const Money factor = early ? *early : GetSpecialSurrenderFactor(args, t.factorDate);
+    const auto factorOf = [&](Money amount) {
+        const Money* early = Find(ssv.early, facts);
+        return early ? *early : FactorOf(amount, [&] { return GetSpecialSurrenderFactor(args, t.factorDate); });
+    };
     if (ssv.form == SpecialValue::OfMaturitySum) {
-        Money value = Percent(CalcMaturitySA(args, args.SumAssured), factor);
+        const Money sum = CalcMaturitySA(args, args.SumAssured);
+        Money value = Percent(sum, factorOf(sum));
         if (ssv.lessBenefits) value -= CalcSurvivalBenefit(args);
         return rounded(value + std::max(LoyaltyShare(args, t, value), Money()));
     }
     if (ssv.form == SpecialValue::OfPremiums) {
-        const Money premium = CalcBasicInstalment(args), total = premium * paid;
+        const Money premium = CalcBasicInstalment(args), total = premium * paid, factor = factorOf(total);
         working.Add("Basic Premium :", Fixed{premium});
         working.Add("Total Premium Paid :", Fixed{paid});
         working.Add("Paidup Value :", Fixed{paid}, "*", Fixed{premium});
@@ -246,7 +256,7 @@ Money TDMPlan::CalcSpecialSurrenderValue(const BenefitArgs& args, Working& worki
 
     Money base = CalcPaidUpValue(args);
     if (ssv.interim && !args.NoInterimBonus && std::max(args.AsOnDate, t.fup) >= July1988) base += CalcInterimBonus(args);
-    const Money value = rounded(Percent(base, factor));
+    const Money factor = factorOf(base), value = rounded(Percent(base, factor));
     if (!ssv.oldLines && !IsAnnuity() && !working.Lines().isEmpty()) working.Add(Separator);
     working.Add("Surr.Value Factor :", Fixed{factor});
     working.Add("PaidUp Value :", Fixed{base});

@@ -14,6 +14,8 @@ bool KeepsCover(const TDMPlan& plan, const TPolicyDetail& policy, const TPolicyD
 }
 }
 
+QDate TDMPlan::EarliestBackdate(QDate proposed) { return GetFinancialYear(proposed).StartDate; }
+
 int TDMPlan::CalcBackdatingMonths(QDate fromDate, QDate toDate) const
 {
     switch (traits.backdating) {
@@ -35,9 +37,8 @@ QDate TDMPlan::CalcSuggestedBackdate(const TPolicyDetail& policy) const
 {
     const QDate doc = policy.DOC;
     if (!doc.isValid()) return doc;
-    // The last day of the financial year on which the lives are as young as on its first.
-    const QDate yearStart = GetFinancialYear(doc).StartDate;
-    const int age = AgeIfBegunOn(policy, doc), youngest = AgeIfBegunOn(policy, yearStart);
+    // The last day on which the lives are as young as on the earliest.
+    const int age = AgeIfBegunOn(policy, doc), youngest = AgeIfBegunOn(policy, EarliestBackdate(doc));
     if (youngest >= age) return doc;
     QDate date = doc.addDays(-1);
     while (AgeIfBegunOn(policy, date) > youngest) date = date.addDays(-1);

@@ -111,12 +111,15 @@ void Check(Row p)
     Refuse(std::ranges::any_of(p.Lines("Questions").Rows(), [](Row question) { return question.Bit("Compulsory") && !question.Has("Remark"); }),
            "Some Compulsory Medical details should be entered ", "Questions");
     p.In().CheckValues(p);
-    for (const auto& [row, column] : {std::pair(p.In("InsuranceTransaction"), "Date"), {p, "DepositDate"}})
-        if (row.Changed(column) && row.Date(column) > Today()) AskOfDayAhead(row.Date(column));
+    std::set<QDate> ahead;    // One slip may have moved several.
+    for (const auto& [row, column] : {std::pair(p.In("InsuranceTransaction"), "Date"), {p, "DepositDate"}, {p, "BackDating"}})
+        if (row.Changed(column) && row.Date(column) > Today()) ahead.insert(row.Date(column));
+    std::ranges::for_each(ahead, AskOfDayAhead);
     plans::Messages messages = line.Plan()->ValidatePolicy(line);
     std::ranges::copy(lines::ObjectionsToRiders(line), std::back_inserter(messages));
-    const std::optional<Ask::Objection> toPremium = ObjectionToPremium(p, line);
-    lines::WarnOfUnderwriting(messages, toPremium ? std::vector{*toPremium} : std::vector<Ask::Objection>());
+    std::vector<Ask::Objection> objections = ObjectionsToBackdating(p.Date("BackDating"), document::DateOf(p));
+    if (const auto toPremium = ObjectionToPremium(p, line)) objections.push_back(*toPremium);
+    lines::WarnOfUnderwriting(messages, objections);
 }
 
 QString LostWith(Database& db, const QVariant& policy)

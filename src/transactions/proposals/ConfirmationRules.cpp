@@ -364,7 +364,8 @@ void Check(Row policy)
     if (!policy.In("InsuranceTransaction").Changed("Date")) return;
     RefusePaidBefore(policy, DateOf(policy), [&] { return DocumentsOfPolicy(Db(), policy.Value(policyKey)).contains("Premium Deposit"); });
     if (DateOf(policy) > Today()) AskOfDayAhead(DateOf(policy));
-    std::vector<Ask::Objection> objections;
+    const QVariant proposed = Db().Value("select Date from InsuranceTransaction where TransactionInternalNo = :key", {{"key", policy.Value(first)}});
+    std::vector<Ask::Objection> objections = ObjectionsToBackdating(DateOf(policy), proposed.toDate());
     if (std::ranges::any_of(std::array{"HolderInternalNo", "JointHolderInternalNo"},
                             [&](const char* life) { return DateOf(policy) < GetBirthDateForAges(policy.Int(life)); }))
         objections.push_back(bornLater);

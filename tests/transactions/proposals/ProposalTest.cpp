@@ -740,6 +740,25 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
     EXPECT_EQ(RefusalOf([&] { Begin(proposal, Usual(wife)); }), "This Plan is not applicable for female");
 }
 
+// A wrong year would price another age, and the policy that is made of it would have lapsed, or not have begun.
+TEST_P(Proposals, AskWhetherABackDatingYearsOffIsASlip)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const auto isAskedAbout = [&](QDate day) { return answers.said.join('\n').contains(FormatDate(day)); };
+    for (const auto& [day, isSlip] : {std::pair(QDate(2016, 12, 1), true), {QDate(2027, 12, 1), true}, {QDate(2026, 4, 1), false}}) {
+        SCOPED_TRACE(FormatDate(day).toStdString());
+        Begin(proposal, Usual());
+        Fill(proposal, {{"BackDating", day}});
+        answers.said.clear();
+        EXPECT_EQ(Save(proposal), "");
+        EXPECT_EQ(isAskedAbout(day), isSlip) << qPrintable(answers.said.join('\n'));
+    }
+    Begin(confirmation, {{"PolicyNo", "958111222"}, {"FirstProposal", proposal.Key()}, {"Date", QDate(2016, 4, 1)}});
+    answers.said.clear();
+    EXPECT_EQ(Save(confirmation), "");
+    EXPECT_TRUE(isAskedAbout({2016, 4, 1})) << qPrintable(answers.said.join('\n'));
+}
+
 TEST_P(Proposals, TheWorkingOfAPensionIsLeftOutOnlyWhereThePremiumWasTyped)
 {
     sample::LoadTariffOfEveryPlan(*db);
