@@ -144,8 +144,9 @@ void FollowCommencement(Database& db, Row header, Row written)
         if (const QDate day = row.Date("Date"); row.Text("MaturityType") == "MA" && day == before.addYears(day.year() - before.year()))
             db.Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = :key",
                    {{"day", now.addYears(day.year() - before.year())}, {"key", row.Value("MaturityInternalNo")}});
-    // The first premium falls due with the commencement, whichever year that is in, unless that day is the nearest one to another premium. A later
-    // one that fell due on the wrong day was billed about then. There is none after a single premium.
+    // A commission line of the former commencement is for the first premium, and goes with it, also into another year. But 01/06/2024 may have been
+    // put right to 01/06/2023, and a bill of June 2024 has the line: that is for the second premium, which still falls due then. So the date of the
+    // bill tells. There is no second one after a single premium.
     const auto isLater = [&](Row line) {
         if (held.First().mode == "P") return false;
         const QDate billed =

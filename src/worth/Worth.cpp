@@ -105,9 +105,10 @@ bool WasPaidInCash(Row policy, const BenefitArgs& args)
     return plan && plan->IsAnnuity() && paid > 0 && args.AsOnDate > plan->GetVestingDate(args) && !LeavesPension(*plan, args, paid);
 }
 
-// The holder of a pension may take a part of its price in cash. Only the rest buys the annuity and comes back one day. The record holds the annuity
-// of the whole, which was filled in when the policy was entered, or that of the rest, if it was typed since: the tariff tells which. That of a fund
-// stands on no paper before it vests, so one on record is what the rest has bought. What was entered may also be the first instalment.
+// A pension of 3,00,000 vests, and its holder takes 1,00,000 in cash: only the rest buys the annuity and comes back one day. The annuity on record is
+// that of the whole, 24,000, as it was filled in with the policy, or that of the rest, 16,000, if somebody has typed it since. The one that lies
+// nearer to the tariff tells which. A fund's annuity is known only once it has vested, so one on record is that of the rest. The maturity claim may
+// also have paid the first instalment and no cash.
 static void LeaveRestOfPrice(Row policy, BenefitArgs& args)
 {
     const TDMPlan* plan = FindPlan(args.PlanInternalNo);

@@ -281,9 +281,10 @@ void PriceConfirmed(Row p)
     }
 }
 
-// Whether the premium on the screen is that of the years after the change, so that no other one follows. Once the first unpaid premium lies after the
-// change, a file tells that one, and the agent types it from the paper, unless it is the tariff's first one. A premium that was stored with a later
-// one is the first, and so is what the client chooses to pay into a fund.
+// Some plans cost more from a certain year on: 9,000 until `change`, then 12,000. A policy has both premiums, but its file and its paper tell one: in
+// later years that is 12,000, and then no other one follows. So the premium on the screen counts as the later one if the first unpaid premium lies
+// after the change, unless it is just what the tariff asks at first. A premium that was stored with a later one is the first, and so is what the
+// client chooses to pay into a fund.
 static bool IsLaterPremium(Row p, const TDMPlan& plan, QDate change)
 {
     const bool isStoredFirst = !p.IsNew() && !p.Changed("Premium") && !p.Before("Premium2").isNull();
@@ -291,9 +292,9 @@ static bool IsLaterPremium(Row p, const TDMPlan& plan, QDate change)
            p.Amount("Premium") != p.Amount("SuggestedPremium");
 }
 
-// The premium of later years isn't on the screen, and follows all that the first one does. What the tariff can't tell stays as it is when only the
-// lives or the Comm. Date are put right: that of a file, and one that a conversion has set. The ledger moves its day. A policy whose premiums come
-// from files may have none, since the dearer one is already its own.
+// The premium of later years isn't on the screen. It is worked out anew with all that the first one goes by. Where the tariff has no rate for it, a
+// stored one stays while only the lives or the Comm. Date are put right; so does one that a conversion has set. The ledger moves the day from which
+// it holds.
 void FollowPremium(Row p)
 {
     const bool isDueOnOtherDay = p.Woke("LastUnPaidPremium") && (p.IsNew() || p.Changed("Premium"));

@@ -58,24 +58,13 @@ QString PickSql(const Field& field, const Editor::Place& place)
     return NameLists::SqlOfNames(*other, *name);
 }
 
-// The field by which the records are known. It may stand in a group, as that of a policy's number.
-const Field* NameIn(const Entity& entity)
-{
-    if (const Field* name = NameLists::OwnName(entity)) return name;
-    for (const entity::Page& page : entity.pages)
-        for (const Field& group : page.fields)
-            if (const auto name = std::ranges::find_if(group.fields, [](const Field& f) { return f.Is(OwnName); }); name != group.fields.end())
-                return &*name;
-    return nullptr;
-}
-
 // The name of a record, also of one that the list of names leaves out.
 QString NameOf(const Field& field, const Editor::Place& place, const QVariant& key)
 {
     const NameLists::List& names = NameLists::Of(place.module.Base()).Get(PickSql(field, place));
     if (const int line = names.Find(key); line >= 0) return names.texts[line];
     const Entity* other = key.isNull() ? nullptr : place.screens.Find(field.pick->entity);
-    const Field* name = other ? NameIn(*other) : nullptr;
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
     if (!name) return {};
     // A prospect has his name in the table of members, under the same key.
     const QString table = name->column.contains('.') ? name->column.section('.', 0, 0) : other->MainTable()->name,

@@ -54,9 +54,15 @@ void NameLists::AskAhead(const QStringList& queries)
 
 const Field* NameLists::OwnName(const Entity& entity)
 {
-    for (const Page& page : entity.pages)
-        for (const Field& field : page.fields)
-            if (field.Is(::OwnName)) return &field;
+    const auto in = [](const std::vector<Field>& fields) {
+        const auto name = std::ranges::find_if(fields, [](const Field& field) { return field.Is(::OwnName); });
+        return name == fields.end() ? nullptr : &*name;
+    };
+    for (const Page& page : entity.pages) {
+        if (const Field* name = in(page.fields)) return name;
+        for (const Field& group : page.fields)
+            if (const Field* name = in(group.fields)) return name;
+    }
     return nullptr;
 }
 

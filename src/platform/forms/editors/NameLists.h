@@ -27,7 +27,7 @@ public:
     // The names under which the records of an entity are known, or the values that a column had so far.
     static QString SqlOfNames(const Entity& entity, const Field& name);
     static QString SqlOfEarlier(const QString& table, const Field& field);
-    static const Field* OwnName(const Entity& entity);
+    static const Field* OwnName(const Entity& entity);    // By which its records are known. It may stand in a group.
 
 signals:
     void Changed();
