@@ -254,20 +254,20 @@ bool Keywords::SplitCouple(TPolicyRecord& record) const
     return true;
 }
 
-// What stands before a marker is the proposer. The life assured follows it, or stands in the first line of the address. A last P is an initial where
-// that line is the house of others, too.
+// What stands before a marker is the proposer. The life assured follows it or a separator, or stands in the first line of the address. A last P is an
+// initial where that line is the house of others, too.
 bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const
 {
-    const QString& firstLine = record.address.Add1;
+    const QString other = proposer.trimmed().isEmpty() ? record.address.Add1 : proposer;
     if (CutEnd(holder, " PR") || (!record.sharesFirstLine && CutEnd(holder, " P"))) {
-        proposer = std::exchange(holder, firstLine);
+        proposer = std::exchange(holder, other);
         return true;
     }
     const Rule* marker = FirstIn(holder, 'P');
     if (!marker) return false;
     proposer = CopyBefore(holder, marker->keyword);
     holder = CopyAfter(holder, marker->keyword);
-    if (holder.trimmed().isEmpty()) holder = firstLine;
+    if (holder.trimmed().isEmpty()) holder = other;
     return true;
 }
 

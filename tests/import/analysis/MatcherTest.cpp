@@ -72,6 +72,8 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU", "(PR) ANIL RAO", "RAJU|ANIL RAO|"},
                                                                    {"RAJU", "ANIL RAO PR", "RAJU|ANIL RAO|"},
                                                                    {"RAJU FOR ANIL (PR)", "NIWAS", "RAJU|ANIL|NIWAS"},
+                                                                   {"ANIL PATIL PR FOR RIYA PATIL", "NIWAS", "RIYA PATIL|ANIL PATIL|NIWAS"},
+                                                                   {"ANIL PATIL (PR) FOR RIYA PATIL", "NIWAS", "RIYA PATIL|ANIL PATIL|NIWAS"},
                                                                    {"ZIZEVO KUMAR FOR SUNIL", "NIWAS", "ZIZEVO KUMAR||NIWAS"},
                                                                    {"RAJU KUMAR PATIL FOR AN", "ANIL PATIL (PR)", "RAJU KUMAR PATIL|ANIL PATIL|"},
                                                                    {"ANIL", " FOR RAJU", "RAJU|ANIL|"},
