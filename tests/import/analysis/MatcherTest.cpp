@@ -370,6 +370,18 @@ TEST_F(Matching, OfOneBirthDateTwoNamesHaveOneAnswerInTownAndVillage)
                 << one << " and " << other << ", " << home;
 }
 
+// Schools have given the same birthday to many.
+TEST_F(Matching, StrangersOfOneTownWhoShareGivenNameAndBirthDateStayTwo)
+{
+    const QDate born{1976, 6, 1};
+    const DataLine nitin{.holder = "NITIN DHOLE", .add1 = "H NO 1141", .birth = born},
+        other{.holder = "NITIN SAWANT", .add1 = "AT POST RETHARE", .birth = born},
+        son{.holder = "NAMDEV NITIN DHOLE", .add1 = "NR BUS STAND", .birth = {1999, 7, 27}};    // tells that NITIN is no surname
+    EXPECT_EQ(Tree(Read({nitin, other, son})), "Nitin Dhole/Nitin Dhole, Nitin Sawant/Nitin Sawant, Namdev Nitin Dhole/Namdev Nitin Dhole");
+    SaveImport(Read({nitin, son}));
+    EXPECT_EQ(Tree(Read({other})), "Nitin Sawant/Nitin Sawant") << "in a later file";
+}
+
 // Where a day of birth is unknown, files have 1 January for both, or nothing but ages.
 TEST_F(Matching, AManAndAWomanAreTwoHoweverAlikeTheirNamesAre)
 {
@@ -813,6 +825,16 @@ TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
 }
 
 // They are told apart by their houses, for the program as for the user who chooses one.
+TEST_F(Matching, AMotherIsTheProposerByHerNameBeforeSheMarried)
+{
+    const DataLine mother{.holder = "MEENA JOSHI", .add1 = "9 SAI KRUPA", .birth = {1985, 5, 17}},
+        son{.holder = "MEENA RAO PR", .add1 = "OM RAO", .add2 = "9 SAI KRUPA", .birth = child},
+        daughter{.holder = "RIYA MEENA RAO", .add1 = "45 RAJ HEIGHTS", .birth = {1999, 7, 27}};    // tells that MEENA is no surname
+    const WorkBook book = Read({mother, son, daughter});
+    EXPECT_EQ(Tree(book), "Meena Joshi/Meena Joshi, Meena Joshi/Om Rao, Riya Meena Rao/Riya Meena Rao");
+    EXPECT_EQ(book.policies[1].proposer, book.policies[0].holder);
+}
+
 TEST_F(Matching, TwoStoredFamiliesMayHaveOneName)
 {
     for (const auto& [key, house] : {std::pair{1, "12 Sai Krupa"}, {2, "45 Raj Heights"}}) {
