@@ -735,15 +735,24 @@ TEST_P(Imports, TellWhoCollectsThePremiumAndWhatItCovers)
 TEST_P(Imports, ThePremiumTellsWhichBenefitWasChosen)
 {
     RaiseKeyCounters(*db);
-    const DataLine child{
-        .policyNo = "1", .holder = "RAMESH PATIL", .birth = {2015, 6, 10}, .commencement = {2020, 6, 10}, .fup = {2027, 6, 10}, .plan = 834};
-    DataLine third = child, dearer = child, other = child;
-    third.paise = 6'20'800;    // 63.35 ‰ at the age of 5, less 2 %
-    std::tie(dearer.policyNo, dearer.paise) = std::pair("2", 6'30'000);
-    std::tie(other.policyNo, other.plan) = std::pair("3", 814);
-    SaveImport(Analyse(TextOf({third, dearer, other}), Layout::BuiltIn()));
-    EXPECT_EQ(RowsOf(*db, "select PolicyNo, SurvivalBenefitOption from PolicyProposal where SurvivalBenefitOption is not null order by 1").join(' '),
-              "1|3 2|4");
+    // Options 2 to 4 cost ₹ 6,037, 6,208 and 6,375 at the age of 5. The rest of a premium may pay for a rider, and 0 stands for the
+    // usual one.
+    const std::pair<int, const char*> cases[] = {{6'037, "2"}, {6'208, "3"}, {6'375, "4"}, {6'200, "2"},
+                                                 {6'300, "3"}, {7'000, "4"}, {5'900, "1"}, {0, "4"}};
+    std::vector<DataLine> lines;
+    for (const auto& [premium, option] : cases)
+        lines.push_back({.policyNo = QString::number(lines.size() + 1),
+                         .holder = "RAMESH PATIL",
+                         .birth = {2015, 6, 10},
+                         .commencement = {2020, 6, 10},
+                         .fup = {2027, 6, 10},
+                         .plan = 834,
+                         .paise = 100 * premium});
+    lines.push_back({.policyNo = "9", .holder = "SUNIL PATIL", .plan = 814});
+    SaveImport(Read(lines));
+    QStringList expected;
+    for (const auto& [premium, option] : cases) expected << option;
+    EXPECT_EQ(RowsOf(*db, "select SurvivalBenefitOption from PolicyProposal where SurvivalBenefitOption is not null order by PolicyNo"), expected);
 }
 
 // Once a file has told of a payment, it makes a conversion.

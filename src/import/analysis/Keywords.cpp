@@ -48,10 +48,12 @@ bool IsAddress(const QString& line)
     return line.contains(word);
 }
 
-// SURAT SADAN is a house, and NAGPUR SPORTS CLUB may stand in any town. `rest` follows the name of a place inside a line.
+// SURAT SADAN is a house, PIMPRI KHURD a village, and NAGPUR SPORTS CLUB may stand in any town. `rest` follows the name of a place inside a line;
+// where that is the client's town, few words can.
 bool IsOfHouse(const QString& rest)
 {
-    static const QRegularExpression end("^(\\W*$|\\s*[,;]|\\W*(CITY|DISTT?|DISTRICT|TAL|TALUKA|TQ|PIN|INDIA)\\b)");
+    static const QRegularExpression end(
+        "^(\\W*$|\\s*[,;]|\\W*(CITY|CAMP|CANTT?|CANTONMENT|EAST|WEST|NORTH|SOUTH|DISTT?|DISTRICT|TAL|TALUKA|TQ|PIN|INDIA)\\b)");
     return !rest.contains(end);
 }
 
@@ -181,7 +183,7 @@ const Keywords::Rule* Keywords::SideIn(const QString& rest) const
 QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin) const
 {
     // MUMBAI-50 is a part of the PIN code 400050, if that is known.
-    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)");
+    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)"), initials("^\\w\\W");
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
     qsizetype end = EndOfLetters(upper);
@@ -196,7 +198,7 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
         if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
         qsizetype behind = at + rule.keyword.size();
-        if (type == 'T' && rule.keyword.contains('.') && IsNoState(upper.left(at), upper.sliced(behind))) continue;
+        if (type == 'T' && rule.keyword.contains(initials) && IsNoState(upper.left(at), upper.sliced(behind))) continue;
         const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
@@ -254,20 +256,20 @@ bool Keywords::SplitCouple(TPolicyRecord& record) const
     return true;
 }
 
-// What stands before a marker is the proposer. The life assured follows it, or stands in the first line of the address. A last P is an initial where
-// that line is the house of others, too.
+// What stands before a marker is the proposer. The life assured follows it or a separator, or stands in the first line of the address. A last P is an
+// initial where that line is the house of others, too.
 bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const
 {
-    const QString& firstLine = record.address.Add1;
+    const QString other = proposer.trimmed().isEmpty() ? record.address.Add1 : proposer;
     if (CutEnd(holder, " PR") || (!record.sharesFirstLine && CutEnd(holder, " P"))) {
-        proposer = std::exchange(holder, firstLine);
+        proposer = std::exchange(holder, other);
         return true;
     }
     const Rule* marker = FirstIn(holder, 'P');
     if (!marker) return false;
     proposer = CopyBefore(holder, marker->keyword);
     holder = CopyAfter(holder, marker->keyword);
-    if (holder.trimmed().isEmpty()) holder = firstLine;
+    if (holder.trimmed().isEmpty()) holder = other;
     return true;
 }
 

@@ -23,8 +23,8 @@ int WeightOf(NameLikeness likeness)
     case NameLikeness::TurnedRound: return 7;
     case NameLikeness::HasInitials: return 6;
     case NameLikeness::LacksWords: return 4;
-    case NameLikeness::OnlyInitials:
-    case NameLikeness::OnlyGiven: return 2;
+    case NameLikeness::OnlyInitials: return 2;
+    case NameLikeness::OnlyGiven: return 0;    // In a large town strangers share it, and the birth date with it.
     case NameLikeness::Slip: return -1;
     case NameLikeness::Other: break;
     }
@@ -37,7 +37,7 @@ constexpr int sameAge = 1;            // to two years
 
 constexpr int inOneHouse = 6, inOneVillage = 3, inOneTown = 1, inAnotherTown = -3;
 constexpr int inOneFamily = 6;    // instead of these, where the line leads to a family
-constexpr int isItsProposer = 3;
+constexpr int isItsProposer = 4;
 
 // ---- what speaks for somebody living with a family
 

@@ -14,17 +14,23 @@ namespace {
 // Whose age nobody knows counts as an adult.
 QDate BirthDate(QDate known, QDate commencement) { return known.isValid() ? known : commencement.addYears(-fullAge); }
 
-// The premium tells which benefit was chosen where a plan has several. One that fits none, such as with a rider, leaves the usual, or what is known.
+// The premium tells which benefit was chosen where a plan has several: the one that costs just as much, and none that costs more. A rider may take
+// the rest. Of several that are left it is the known or usual one, else the dearest.
 Money OptionOf(plans::TPolicyDetail policy, Money known = {})
 {
     const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
     if (!plan || plan->traits.extraTable != plans::ListTraits::OptionsCompared) return {};
-    const Money paid = RoundAmount(policy.Premium);
+    const Money paid = RoundAmount(policy.Premium), usual = known > 0 ? known : plan->traits.defaultOption;
+    if (paid == 0) return usual;
+    Money likeliest = usual;
+    std::tuple most(false, false, Money(-1));
     for (const plans::Option& option : plan->traits.options) {
         policy.SurvivalBenefitOption = option.value;
-        if (const Money premium = plan->CalcPremiumWithWorking(policy); premium > 0 && premium == paid) return option.value;
+        const Money premium = plan->CalcPremiumWithWorking(policy);    // 0 for one without a rate
+        const std::tuple weight(premium == paid, option.value == usual, premium);
+        if (premium <= paid && weight > most) likeliest = option.value, most = weight;
     }
-    return known > 0 ? known : plan->traits.defaultOption;
+    return likeliest;
 }
 }
 

@@ -72,6 +72,8 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"RAJU", "(PR) ANIL RAO", "RAJU|ANIL RAO|"},
                                                                    {"RAJU", "ANIL RAO PR", "RAJU|ANIL RAO|"},
                                                                    {"RAJU FOR ANIL (PR)", "NIWAS", "RAJU|ANIL|NIWAS"},
+                                                                   {"ANIL PATIL PR FOR RIYA PATIL", "NIWAS", "RIYA PATIL|ANIL PATIL|NIWAS"},
+                                                                   {"ANIL PATIL (PR) FOR RIYA PATIL", "NIWAS", "RIYA PATIL|ANIL PATIL|NIWAS"},
                                                                    {"ZIZEVO KUMAR FOR SUNIL", "NIWAS", "ZIZEVO KUMAR||NIWAS"},
                                                                    {"RAJU KUMAR PATIL FOR AN", "ANIL PATIL (PR)", "RAJU KUMAR PATIL|ANIL PATIL|"},
                                                                    {"ANIL", " FOR RAJU", "RAJU|ANIL|"},
@@ -234,6 +236,7 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"MELUR (TK), MADURAI (DT)", "TAMILNADU, INDIA", ""}, "MELUR (TK)|||"},
         {{"VILL SURAT", "SINNAR VIA NASHIK", ""}, "VILL SURAT|SINNAR VIA NASHIK||"},
         {{"S/O RAVI M.S", "MOH KATRA", "BHOPAL M.P."}, "S/O RAVI M.S|MOH KATRA||Bhopal"},
+        {{"S/O RAVI M P", "MADAYI", ""}, "S/O RAVI M P|MADAYI||"},
         {{"VILL & POST PATNA", "DISTT. ETAH", ""}, "VILL & POST PATNA|DISTT. ETAH||"},
         {{"MOB 9411037123", "NERUL, NEW MUMBAI PIN-411 037", ""}, "MOB 9411037123|NERUL||Navi Mumbai"},
         {{"5 SAI KRUPA", "AIROLI, NAVI MUMBAI 708", ""}, "5 SAI KRUPA|AIROLI||Navi Mumbai"},
@@ -246,7 +249,11 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"5 SAI KRUPA", "DOMBIVLI (E) DIST THANE", ""}, "5 SAI KRUPA|||Dombivli East"},
         {{"5 SAI KRUPA", "LAXMI NAGAR", "DELHI-92"}, "5 SAI KRUPA|LAXMI NAGAR||Delhi"},
         {{"7 SHANTI NIWAS", "PUNE CITY", ""}, "7 SHANTI NIWAS|CITY||Pune"},
-        {{"3 SURAT SADAN", "THANE WEST", ""}, "3 SURAT SADAN|THANE WEST||"},
+        {{"3 SURAT SADAN", "THANE WEST", ""}, "3 SURAT SADAN|WEST||Thane"},
+        {{"5 SAI KRUPA", "PUNE CANTT", ""}, "5 SAI KRUPA|CANTT||Pune"},
+        {{"5 SAI KRUPA", "KOTHRUD PUNE MH", ""}, "5 SAI KRUPA|KOTHRUD||Pune"},
+        {{"5 SAI KRUPA", "LUCKNOW U P", ""}, "5 SAI KRUPA|||Lucknow"},
+        {{"S/O SURAT SINGH", "A/P PIMPRI KHURD", ""}, "S/O SURAT SINGH|A/P PIMPRI KHURD||"},
         {{"OPP BANK OF BARODA", "NR BANK OF MAHARASHTRA", "MORBI"}, "OPP BANK OF BARODA|NR BANK OF MAHARASHTRA|MORBI|"},
         {{"OPP NAGPUR SPORTS CLUB", "GADCHIROLI", ""}, "OPP NAGPUR SPORTS CLUB|||"},
         {{"A/P PUNE, TAL KHED", "", ""}, "A/P , TAL KHED|||Pune"},
@@ -361,6 +368,18 @@ TEST_F(Matching, OfOneBirthDateTwoNamesHaveOneAnswerInTownAndVillage)
         for (const char* home : {"12 SAI KRUPA", "AT POST KALE"})
             EXPECT_EQ(Read({{.holder = one, .add1 = home}, {.holder = other, .add1 = home}}).members.size(), people)
                 << one << " and " << other << ", " << home;
+}
+
+// Schools have given the same birthday to many.
+TEST_F(Matching, StrangersOfOneTownWhoShareGivenNameAndBirthDateStayTwo)
+{
+    const QDate born{1976, 6, 1};
+    const DataLine nitin{.holder = "NITIN DHOLE", .add1 = "H NO 1141", .birth = born},
+        other{.holder = "NITIN SAWANT", .add1 = "AT POST RETHARE", .birth = born},
+        son{.holder = "NAMDEV NITIN DHOLE", .add1 = "NR BUS STAND", .birth = {1999, 7, 27}};    // tells that NITIN is no surname
+    EXPECT_EQ(Tree(Read({nitin, other, son})), "Nitin Dhole/Nitin Dhole, Nitin Sawant/Nitin Sawant, Namdev Nitin Dhole/Namdev Nitin Dhole");
+    SaveImport(Read({nitin, son}));
+    EXPECT_EQ(Tree(Read({other})), "Nitin Sawant/Nitin Sawant") << "in a later file";
 }
 
 // Where a day of birth is unknown, files have 1 January for both, or nothing but ages.
@@ -806,6 +825,16 @@ TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
 }
 
 // They are told apart by their houses, for the program as for the user who chooses one.
+TEST_F(Matching, AMotherIsTheProposerByHerNameBeforeSheMarried)
+{
+    const DataLine mother{.holder = "MEENA JOSHI", .add1 = "9 SAI KRUPA", .birth = {1985, 5, 17}},
+        son{.holder = "MEENA RAO PR", .add1 = "OM RAO", .add2 = "9 SAI KRUPA", .birth = child},
+        daughter{.holder = "RIYA MEENA RAO", .add1 = "45 RAJ HEIGHTS", .birth = {1999, 7, 27}};    // tells that MEENA is no surname
+    const WorkBook book = Read({mother, son, daughter});
+    EXPECT_EQ(Tree(book), "Meena Joshi/Meena Joshi, Meena Joshi/Om Rao, Riya Meena Rao/Riya Meena Rao");
+    EXPECT_EQ(book.policies[1].proposer, book.policies[0].holder);
+}
+
 TEST_F(Matching, TwoStoredFamiliesMayHaveOneName)
 {
     for (const auto& [key, house] : {std::pair{1, "12 Sai Krupa"}, {2, "45 Raj Heights"}}) {
