@@ -75,7 +75,7 @@ void FollowPlan(const LineTable& table, Row row)
         Refuse(!line.HolderBirthDate.isValid(), "Birth date of " + GetMemberName(line.HolderInternalNo) + " is not entered in Member record");
         Refuse(!line.DOC.isValid(), "Comm. Date must have a value", "CommencementDate");
         Refuse(!IsOffered(PlansOnSale(line.DOC), line.PlanInternalNo),
-               "Plan " + line.Plan()->Row().PlanNo + " is not on sale on " + FormatDate(line.DOC), "PlanInternalNo");
+               "Plan " + line.Plan()->Row().PlanNo + " is not offered for a commencement on " + FormatDate(line.DOC), "PlanInternalNo");
     }
     ChoosePlan(line, line.PlanInternalNo);
     if (line.Plan() && table.isQuotation) RecallLoyalty(line);

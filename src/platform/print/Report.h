@@ -25,8 +25,9 @@ using Blocks = std::vector<Block>;
 
 // The role of a thing on paper decides its font and colours. When the user restyles one thing by a click, all of its role follow.
 enum class Role : quint8 { Title, Heading, Group, Data, Total, Text, Strong, Note, Ornament, LetterHeadName, LetterHeadObjects, Caption, Footer };
-// Where a block begins. NewRun is a new page with the first header, on which the page numbers start again.
-enum class Begin : quint8 { Flow, NewPage, NewRun };
+// Where a block begins. Sharing is for blocks to keep, such as letters: whole ones share a page, and one longer than a page shares none.
+// NewRun is a new page with the first header, on which the page numbers start again.
+enum class Begin : quint8 { Flow, Sharing, NewPage, NewRun };
 
 struct Style {
     QFont font{};

@@ -81,10 +81,10 @@ Block Stationery::Write(const Letter& letter) const
     if (!letter.regards.isEmpty())
         blocks.push_back({.blocks = {{.text = letter.regards}, {.text = signature, .space = letter.ownPage ? 12. : 6.}}, .space = 3, .keep = true});
     return {.blocks = std::move(blocks),
-            .header = letter.ownPage ? Continued({letter.title, letter.to}) : Blocks(),
+            .header = Continued({letter.title, letter.to}),
             .space = 10,
-            .start = letter.ownPage ? Begin::NewRun : Begin::Flow,
-            .keep = !letter.ownPage,
+            .start = letter.ownPage ? Begin::NewRun : Begin::Sharing,
+            .keep = true,
             .about = {{"Name", letter.to}}};
 }
 

@@ -109,6 +109,22 @@ TEST_P(Letters, ToFamiliesAndHolders)
     }
 }
 
+TEST_P(Letters, ThatAreLongerThanAPageShareNoneAndNameTheClientOnEach)
+{
+    std::vector<QDate> unpaid;
+    for (int month = 0; month < 35; ++month) unpaid.push_back(QDate(2024, 2, 5).addMonths(month));
+    for (const int policy : {105, 106}) AddPolicy(policy, 1, "E", 500, unpaid);
+    const Values chosen{{"agencies", "1,2"}, {"from", QDate(2024, 1, 1)}, {"to", QDate(2026, 12, 31)}, {"modes", "Y,H,E"}, {"order", "F"},
+                        {"two", true}};
+    const print::Pages letters = print::LayOut(std::make_shared<print::Report>(Make(reports::PremiumReminder(), chosen)));
+    QStringList clients;
+    for (const print::Page& page : letters.pages)
+        for (const QString family : {"Patil", "Shah"})
+            if (std::ranges::any_of(page.items, [&](const print::Item& item) { return item.text.contains(family + " Family"); }))
+                clients << family + ' ' + QString::number(page.number);
+    EXPECT_THAT(clients, ElementsAre("Patil 1", "Shah 2", "Shah 3"));
+}
+
 // A health policy goes on for those of the family who live.
 TEST_P(Letters, ToAFamilyAskForWhatGoesOnAfterTheHoldersDeath)
 {

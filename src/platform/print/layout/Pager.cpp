@@ -77,20 +77,23 @@ void Pager::Flush()
 // What fits on no page parts where it is tied least: the total of a long table keeps its last rows, and a heading its first ones.
 void Pager::Settle(std::span<Strip> strips)
 {
-    const Strip& first = strips.front();
+    Strip& first = strips.front();
     int height = 0, least = fast;
     for (const Strip& strip : strips) height += strip.space + strip.height;
     for (const Strip& strip : strips.subspan(1)) least = std::min(least, strip.tie);
     const bool isInTracks = first.tracks && first.tracks == tracks;
     const int left = bottom - y, whole = isInTracks ? bottom - trackTop : bottom - body.top() - header - HeightOfHeadings(first);
     if (height > whole && least < fast) {
+        const bool isAlone = first.start == Begin::Sharing;
+        if (isAlone) first.start = Begin::NewPage;
         for (size_t begin = 0, end = 1; begin < strips.size(); begin = end++) {
             while (end < strips.size() && strips[end].tie > least) ++end;
             Settle(strips.subspan(begin, end - begin));
         }
+        if (isAlone) y = bottom;    // Nothing else goes on its last page.
         return;
     }
-    const bool wanted = first.start != Begin::Flow, wider = height > left && height <= whole;
+    const bool wanted = first.start > Begin::Sharing, wider = height > left && height <= whole;
     if (isInTracks) {
         if (wider) Advance();
     } else if (!isEmpty && (wanted || wider || first.room > left)) {

@@ -372,12 +372,16 @@ TEST(Layout, PageNumbersAndCaptions)
 
 TEST(Layout, LettersStayTogetherAndFillAPage)
 {
-    Blocks letters;
-    for (int i = 0; i < 5; ++i) letters.push_back({.text = QString("line\n").repeated(25), .space = 10, .keep = true});
-    const Pages pages = LayOut(letters);
-    std::vector<int> lines;
-    for (const Page& page : pages.pages) lines.push_back(int(TextsOf(page).count("line")));
-    EXPECT_THAT(lines, ElementsAre(50, 50, 25));
+    const auto linesOfPages = [](std::initializer_list<int> lengths) {
+        Blocks letters;
+        for (const int lines : lengths)
+            letters.push_back({.text = QString("line\n").repeated(lines), .space = 10, .start = Begin::Sharing, .keep = true});
+        std::vector<int> lines;
+        for (const Page& page : LayOut(letters).pages) lines.push_back(int(TextsOf(page).count("line")));
+        return lines;
+    };
+    EXPECT_THAT(linesOfPages({25, 25, 25, 25, 25}), ElementsAre(50, 50, 25));
+    EXPECT_THAT(linesOfPages({25, 80, 25, 25}), ElementsAre(25, testing::Gt(50), testing::Lt(30), 50)) << "a long one has its pages to itself";
 }
 
 TEST(Layout, LabelsRunInRowsAndColumns)
