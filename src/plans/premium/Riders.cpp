@@ -142,8 +142,7 @@ int TDMPlan::CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) cons
     const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
     const Money sum = rider.RiderSumAssured, basic = BasicSum(policy, rider);
     if (!row || row->kind == RiderRow::IllnessWaiver) return 0;
-    if (row->kind == RiderRow::PremiumWaiver)
-        return sum != CalcWaivedPremium(policy, rider) ? 86 : basic > row->mostBasic ? row->basicTooLarge : 0;
+    if (row->kind == RiderRow::PremiumWaiver) return sum != CalcWaivedPremium(policy, rider) ? 86 : basic > row->mostBasic ? row->basicTooLarge : 0;
 
     const Money ofBasic = Percent(basic, row->ofBasic);
     if (sum < row->least) return row->tooSmall;
