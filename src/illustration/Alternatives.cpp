@@ -3,6 +3,7 @@
 #include "core/Modes.h"
 #include "illustration/Steps.h"
 #include "lines/Price.h"
+#include "lines/Riders.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/Dates.h"
 
@@ -27,7 +28,8 @@ TPolicyDetail InMode(const LineRow& line, const QString& mode)
     if (mode == "P") policy.PremiumPayingTerm = 1;
     for (plans::TRider& rider : policy.Riders) {
         if (mode == "P") rider.RiderPremiumPayingTerm = 1;
-        if (line.plan->CheckRiderSA(policy, rider)) rider.RiderSumAssured = line.plan->GetRiderMaxSA(policy, rider);
+        const Money waived = lines::IsWaiver(rider.RiderInternalNo) ? line.plan->GetRiderMaxSA(policy, rider) : Money();
+        if (waived > 0) rider.RiderSumAssured = waived;
     }
     return policy;
 }

@@ -81,12 +81,18 @@ bool HasColumn(Row row, Name column) { return row.In().ColumnIndex(column) >= 0;
 // Plans that let benefits be taken later keep that in the rows of the top-ups.
 bool Postpones(const PlanLine& line) { return line.Plan() && line.Plan()->traits.switches.FAllowsSBPostpone; }
 
+// A document whose riders name no life covers the holder of their line.
+int LifeOf(Row rider, const PlanLine& line, LineTable::Cell cell = &Row::Value)
+{
+    return HasColumn(rider, "HolderInternalNo") ? (rider.*cell)("HolderInternalNo").toInt() : line.HolderInternalNo;
+}
+
 void ReadParts(const LineTable& table, Row row, const Sets& other, LineTable::Cell cell, PlanLine& line)
 {
     for (const Row& r : PartsOf(table, row, table.riders, other)) {
         if (cell == &Row::Before && r.IsNew()) continue;
         const auto of = [&](const char* column) { return (r.*cell)(column); };
-        line.Riders.push_back({.HolderInternalNo = HasColumn(r, "HolderInternalNo") ? of("HolderInternalNo").toInt() : line.HolderInternalNo,
+        line.Riders.push_back({.HolderInternalNo = LifeOf(r, line, cell),
                                .RiderInternalNo = of("RiderInternalNo").toInt(),
                                .RiderTerm = of("Term").toInt(),
                                .RiderPremiumPayingTerm = of("PremiumPayingTerm").toInt(),
@@ -134,7 +140,9 @@ void ReadCoverInHand(const LineTable& table, Row row, const Sets& other, const P
     }
     if (table.riders.isEmpty()) return;
     for (const Row& r : other(table.riders).Rows())
-        if (others.contains(r.Int(table.key))) line.InHand.push_back({r.Int("RiderInternalNo"), r.Amount("SumAssured")});
+        if (others.contains(r.Int(table.key)))
+            line.RidersInHand.push_back(
+                {.HolderInternalNo = LifeOf(r, line), .RiderInternalNo = r.Int("RiderInternalNo"), .RiderSumAssured = r.Amount("SumAssured")});
 }
 
 // Where the table has no column for it, the bonus after the paying term is the declared one.

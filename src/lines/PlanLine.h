@@ -21,8 +21,7 @@ struct PlanLine : plans::BenefitArgs {
     QString InstallmentOption{};
     QString AdvanceInstallment{};    // The instalments paid on each due date: "1,3,0,0,1".
 
-    // What the document's other lines give the same holder: rider and sum, and plan and accident cover.
-    std::vector<std::pair<int, Money>> InHand{}, AccidentInHand{};
+    std::vector<std::pair<int, Money>> AccidentInHand{};    // What the document's other lines give the same holder: plan and accident cover.
 
     // For the option dialog: name and key of those who can be chosen there as proposer or joint holder, and the plan's funds.
     Codes People{};

@@ -63,7 +63,7 @@ plans::TRider MostOfRider(const PlanLine& line, int life, int no)
     const plans::TDMPlan& plan = *line.Plan();
     const plans::TPolicyDetail policy = Without(line, life, no);
     plans::TRider rider = WithUsualYears(plan, policy, RiderOn(line, life, no));
-    rider.RiderSumAssured = RoundAmount(plan.GetRiderMaxSA(policy, rider, line.InHand));
+    rider.RiderSumAssured = RoundAmount(plan.GetRiderMaxSA(policy, rider));
     return rider;
 }
 

@@ -192,10 +192,10 @@ public:
     static std::vector<int> FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern);
     virtual Money CalcPlanSpecificValue(const BenefitArgs&) const { return {}; }
 
-    // Riders.cpp, Waivers.cpp. The rider's life, term and sum stand in `rider`; inHand: rider and sum of lines that are not stored yet
+    // Riders.cpp, Waivers.cpp. The rider's life, term and sum stand in `rider`.
     virtual Money CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider, Working& working = NoWorking) const;
     // Of a waiver the premium that it covers.
-    virtual Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand = {}) const;
+    virtual Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider) const;
     int GetRiderDefaultTerm(const TPolicyDetail& policy, const TRider& rider) const;    // 0: can't be offered
     int GetRiderDefaultPPT(const TPolicyDetail& policy, const TRider& rider) const;
     int CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) const;
@@ -307,7 +307,7 @@ private:
     Money RiderStep(const RiderRow& row) const;
     int CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, const RiderYears& years) const;
     Money CalcWaiverPremium(const TPolicyDetail& policy, const TRider& rider, const RiderRow& row, Working& working) const;
-    Money CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const;
+    Money CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider) const;
     Money PriceForAnnuity(const BenefitArgs& args, int age) const;
     std::span<const tariff::BasicPremiumAnnuity> AnnuityRows(int vestingAge, int option) const;
     Money AnnuityRate(const TPolicyDetail& policy, int vestingAge, int deferment) const;

@@ -54,6 +54,14 @@ std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy)
     return held;
 }
 
+Money SumInHand(const TPolicyDetail& policy, int life, const std::vector<int>& riders)
+{
+    Money sum;
+    for (const TRider& rider : policy.RidersInHand)
+        if (rider.HolderInternalNo == life && std::ranges::count(riders, rider.RiderInternalNo)) sum += rider.RiderSumAssured;
+    return sum;
+}
+
 TPolicyDetail Bare(const TPolicyDetail& policy)
 {
     return {.StoredKey = policy.StoredKey,

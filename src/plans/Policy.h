@@ -82,6 +82,7 @@ struct TPolicyDetail {
     QString InstallmentMode{};
 
     std::vector<TRider> Riders{};
+    std::vector<TRider> RidersInHand{};    // on the document's other lines: a limit on all that a life has counts them
     std::vector<THolderDetail> Members{};
     std::vector<TSBPostpone> SBPostpones{};
     std::optional<std::vector<HeldPolicy>> Held{};    // none: a limit that counts them reads them itself
@@ -90,6 +91,8 @@ struct TPolicyDetail {
 void LoadLives(TPolicyDetail& policy);
 // The holder's other stored policies. A search over many plans reads them once, into `Held`.
 std::vector<HeldPolicy> HeldPolicies(const TPolicyDetail& policy);
+// The sums that a life has of these riders on the document's other lines.
+Money SumInHand(const TPolicyDetail& policy, int life, const std::vector<int>& riders);
 // The policy on its first life alone, without riders, accident cover and occupation class.
 TPolicyDetail Bare(const TPolicyDetail& policy);
 // The first unpaid premium; once all are paid, the end of premiums.

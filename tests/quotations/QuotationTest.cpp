@@ -266,6 +266,29 @@ TEST_P(Quotations, RidersBelongToTheirLine)
     EXPECT_EQ(db->Int("select count(*) from QuotationDetailRider"), 0);
 }
 
+TEST_P(Quotations, ATermRiderOnAnotherLineLeavesTheCriticalIllnessRider)
+{
+    LoadRates();
+    const Row first = Post(814, 20, 25'00'000), second = Post(815, 20, 25'00'000);
+    TickRider(first, termRider, 25'00'000);
+    TickRider(second, plans::newCriticalIllness, 20'00'000);
+    EXPECT_EQ(Riders().At(1).Amount("SumAssured"), 20'00'000);
+    second["Mode"] = "H";
+    EXPECT_EQ(Riders().At(1).Amount("SumAssured"), 25'00'000) << "its most";
+}
+
+// A sum that is typed has the limit of the one that is offered.
+TEST_P(Quotations, ARiderThatIsTypedStaysWithinTheLimitOverAllLines)
+{
+    LoadRates();
+    const Row first = Post(814, 20, 20'00'000), second = Post(814, 25, 30'00'000);
+    TickRider(first, termRider, 10'00'000);
+    TickRider(second, termRider, 15'00'000);
+    EXPECT_EQ(answers.said, QStringList());
+    TickRider(second, termRider, 20'00'000);
+    EXPECT_TRUE(answers.said.contains("Term Rider too high"));
+}
+
 TEST_P(Quotations, ATermIsPaidToItsEndAlsoWhereAShorterOneIsPaidAtOnce)
 {
     LoadRates();

@@ -48,7 +48,7 @@ plans::TRider Largest(const PlanLine& line, int life, int no)
     plans::TRider& rider = seen.rider;
     rider.RiderTerm = line.Plan()->GetRiderDefaultTerm(seen.policy, rider);
     rider.RiderPremiumPayingTerm = line.Plan()->GetRiderDefaultPPT(seen.policy, rider);
-    rider.RiderSumAssured = line.Plan()->GetRiderMaxSA(seen.policy, rider, line.InHand);
+    rider.RiderSumAssured = line.Plan()->GetRiderMaxSA(seen.policy, rider);
     return rider;
 }
 

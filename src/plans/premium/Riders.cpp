@@ -43,6 +43,14 @@ Money Cover(const RiderRow& row, int life, int butPolicy)
                                     {{"life", life}, {"closed", closed}, {"but", butPolicy}});
     return cover;
 }
+
+// What the life may still have of a rider, beside its other policies and the document's other lines.
+Money Left(const RiderRow& row, const TPolicyDetail& policy, const TRider& rider)
+{
+    const int life = rider.HolderInternalNo;
+    if (life <= 0) return row.most;
+    return std::max(row.most - Cover(row, life, policy.StoredKey) - SumInHand(policy, life, row.counted), Money());
+}
 }
 
 const RiderRow* TDMPlan::Rider(int no, QDate doc) const { return FindRider(*this, no, doc); }
@@ -104,21 +112,14 @@ Money TDMPlan::CalcRiderPremium(const TPolicyDetail& policy, const TRider& rider
     return premium;
 }
 
-Money TDMPlan::GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const
+Money TDMPlan::GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider) const
 {
     const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
     if (!row) return {};
-    if (row->kind != RiderRow::OwnSum) return CalcWaivedPremium(policy, rider, inHand);
+    if (row->kind != RiderRow::OwnSum) return CalcWaivedPremium(policy, rider);
     if (row->ifPlanOffers && (!Row().TermRider || Row().ChildTermRider)) return {};
-    const int life = rider.HolderInternalNo;
-    if (life <= 0 && row->countsAccident) return {};
-    Money cover;
-    if (life > 0) {
-        cover = Cover(*row, life, policy.StoredKey);
-        for (const auto& [no, sum] : inHand)
-            if (row->byPolicy || std::ranges::find(row->counted, no) != row->counted.end()) cover += sum;
-    }
-    const Money allowed = std::min(std::max(row->most - cover, Money()), Percent(BasicSum(policy, rider), row->ofBasic));
+    if (rider.HolderInternalNo <= 0 && row->countsAccident) return {};
+    const Money allowed = std::min(Left(*row, policy, rider), Percent(BasicSum(policy, rider), row->ofBasic));
     return row->byPolicy ? allowed : CutTo(allowed, RiderStep(*row));
 }
 
@@ -141,12 +142,11 @@ int TDMPlan::CheckRiderSA(const TPolicyDetail& policy, const TRider& rider) cons
     const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
     const Money sum = rider.RiderSumAssured, basic = BasicSum(policy, rider);
     if (!row || row->kind == RiderRow::IllnessWaiver) return 0;
-    if (row->kind == RiderRow::PremiumWaiver)
-        return sum != CalcWaivedPremium(policy, rider, {}) ? 86 : basic > row->mostBasic ? row->basicTooLarge : 0;
+    if (row->kind == RiderRow::PremiumWaiver) return sum != CalcWaivedPremium(policy, rider) ? 86 : basic > row->mostBasic ? row->basicTooLarge : 0;
 
     const Money ofBasic = Percent(basic, row->ofBasic);
     if (sum < row->least) return row->tooSmall;
-    if (sum > row->most) return row->tooLarge;
+    if (sum > row->most || (!row->aboveAllowed && sum > Left(*row, policy, rider))) return row->tooLarge;
     if (basic < row->leastBasic) return row->basicTooSmall;
     if (row->exact && sum != std::min(ofBasic, row->most)) return ofBasic > row->most ? row->tooLarge : row->aboveBasic;
     if (row->aboveBasic && sum > ofBasic) return row->aboveBasic;

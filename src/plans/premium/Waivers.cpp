@@ -23,7 +23,7 @@ Money TDMPlan::CalcWaiverPremium(const TPolicyDetail& policy, const TRider& ride
 }
 
 // The yearly premium that a waiver covers: that of the bare policy, or of as much of it as the life may have critical illness cover.
-Money TDMPlan::CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const
+Money TDMPlan::CalcWaivedPremium(const TPolicyDetail& policy, const TRider& rider) const
 {
     TPolicyDetail bare = Bare(policy);
     bare.HolderInternalNo = rider.HolderInternalNo;
@@ -32,7 +32,7 @@ Money TDMPlan::CalcWaivedPremium(const TPolicyDetail& policy, const TRider& ride
     if (Rider(rider.RiderInternalNo, policy.DOC)->kind == RiderRow::IllnessWaiver) {
         TRider illness = rider;
         illness.RiderInternalNo = criticalIllness;
-        bare.SumAssured = GetRiderMaxSA(policy, illness, inHand);
+        bare.SumAssured = GetRiderMaxSA(policy, illness);
         bare.AccidentAmount = std::min(bare.SumAssured, policy.AccidentAmount);
         if (Row().PlanType == "A") {
             bare.MaturityAge = GetAge(rider.HolderBirthDate, policy.DOC) + policy.Term;

@@ -48,12 +48,12 @@ struct RiderRow {
     Money ofBasic = 100;    // So many percent of the basic sum assured at most.
     int aboveBasic = 81;
     bool exact = false;      // It must be just that.
-    int aboveAllowed = 0;    // For more than GetRiderMaxSA.
+    int aboveAllowed = 0;    // For more than GetRiderMaxSA. Without it, what a life has elsewhere counts for `tooLarge`.
     Money step = 25'000;     // 0: The plan's own holds.
     int notMultiple = 80;
     // Cover that the life has already.
     std::vector<int> counted{termRider};    // Sums of these riders count.
-    // Riders of the life's own policies and of all that are in hand count, and the rest isn't cut down to the step.
+    // The riders of its own policies count, whomever they cover, and the rest isn't cut down to the step.
     bool byPolicy = false;
     QString closed = "MLS";         // Policies of these statuses don't count.
     bool countsAccident = false;    // Accident sums of policies count too.

@@ -319,9 +319,11 @@ TEST_F(RecentPlans, Plan847IsSurrendered)
 TEST_F(RecentPlans, Plan847LimitsItsAccidentRider)
 {
     const auto plan = MakePlan(847);
-    const TPolicyDetail policy = After({847, 30, 14, 10, "Y", 1'00'00'000}, 0);
+    TPolicyDetail policy = After({847, 30, 14, 10, "Y", 1'00'00'000}, 0);
     TRider rider{.HolderInternalNo = 1, .RiderInternalNo = 6};
-    EXPECT_EQ(plan->GetRiderMaxSA(policy, rider, {{6, 90'00'000}}), 10'00'000);
+    policy.RidersInHand = {{.HolderInternalNo = 1, .RiderInternalNo = 6, .RiderSumAssured = 90'00'000}};
+    EXPECT_EQ(plan->GetRiderMaxSA(policy, rider), 10'00'000);
+    policy.RidersInHand.clear();
     AddPolicy(814, "S", 1'95'00'000);
     AddPolicy(814, "I", 1'95'00'000);
     for (const auto& [sum, message] : {std::pair(15'000, 2), {1'00'05'000, 97}, {5'05'000, 238}, {22'500, 111}, {5'00'000, 0}}) {
@@ -373,9 +375,11 @@ TEST_F(RecentPlans, AccidentCover)
         EXPECT_EQ(MakePlan(c.plan)->GetMaxAccidentSA(After({c.plan, 30, 14, 10, "Y", 1'00'00'000}, 0), {{c.other, c.held}}), c.allowed)
             << c.plan << " with " << c.held << " of " << c.other;
     for (const auto& [plan, inHand, allowed] :
-         {std::tuple(845, 95'00'000, 5'00'000), {845, 99'95'000, 0}, {848, 99'95'000, 5'000}, {848, 1'20'00'000, 0}})
-        EXPECT_EQ(MakePlan(plan)->GetRiderMaxSA(After({plan, 30, 14, 10, "Y", 20'00'000}, 0), {1, 6}, {{6, inHand}}), allowed)
-            << plan << " with " << inHand;
+         {std::tuple(845, 95'00'000, 5'00'000), {845, 99'95'000, 0}, {848, 99'95'000, 5'000}, {848, 1'20'00'000, 0}}) {
+        TPolicyDetail policy = After({plan, 30, 14, 10, "Y", 20'00'000}, 0);
+        policy.RidersInHand = {{.HolderInternalNo = 1, .RiderInternalNo = 6, .RiderSumAssured = inHand}};
+        EXPECT_EQ(MakePlan(plan)->GetRiderMaxSA(policy, {1, 6}), allowed) << plan << " with " << inHand;
+    }
 }
 
 TEST_F(RecentPlans, Riders)

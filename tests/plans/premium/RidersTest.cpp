@@ -175,19 +175,27 @@ TEST_F(RidersTest, CoverInHandIsTakenOff)
     AddPolicy(3, "I", 5'00'000, 3, 2'00'000);
     AddPolicy(4, "R", 0, 12, 20'00'000);
     AddPolicy(5, "I", 0, 6, 3'00'000, 1, 2);    // a rider on another's policy
-    const TPolicyDetail policy = Policy(30, 20, 90'00'000);
+    TPolicyDetail policy = Policy(30, 20, 90'00'000);
     const TDMPlan plan = Plan(14);
-    const auto allowed = [&](int rider, const std::vector<std::pair<int, Money>>& inHand = {}) {
-        return plan.GetRiderMaxSA(policy, Rider(rider, 30, 20, 20, 0), inHand);
+    const auto allowed = [&](int rider, int other = 0, Money sum = 0, int life = 1) {
+        policy.RidersInHand = {{.HolderInternalNo = life, .RiderInternalNo = other, .RiderSumAssured = sum}};
+        return plan.GetRiderMaxSA(policy, Rider(rider, 30, 20, 20, 0));
     };
     EXPECT_EQ(allowed(1), 1'00'000);
-    EXPECT_EQ(allowed(1, {{1, 1'00'000}}), 0);
-    EXPECT_EQ(allowed(1, {{11, 1'00'000}}), 1'00'000);
-    EXPECT_EQ(allowed(11, {{11, 60'000}}), 40'000);
+    EXPECT_EQ(allowed(1, 1, 1'00'000), 0);
+    EXPECT_EQ(allowed(1, 1, 1'00'000, 2), 1'00'000) << "of another life";
+    EXPECT_EQ(allowed(1, 11, 1'00'000), 1'00'000);
+    EXPECT_EQ(allowed(11, 11, 60'000), 40'000);
     EXPECT_EQ(allowed(3), 3'00'000);
-    EXPECT_EQ(allowed(3, {{9, 50'000}}), 2'50'000);
+    EXPECT_EQ(allowed(3, 3, 50'000), 2'50'000);
+    EXPECT_EQ(allowed(3, 1, 50'000), 3'00'000) << "a term rider takes nothing from it";
     EXPECT_EQ(allowed(12), 25'00'000);
     EXPECT_EQ(allowed(6), 32'00'000);    // 50 lakh less 10 and 5 of accident sums and the rider's 3
+
+    // What is typed has the same limit.
+    policy.RidersInHand = {Rider(3, 30, 20, 20, 1'00'000)};
+    for (const auto& [rider, sum, message] : {std::tuple(1, 1'00'000, 0), {1, 1'25'000, 45}, {3, 2'00'000, 0}, {3, 2'10'000, 88}})
+        EXPECT_EQ(plan.CheckRiderSA(policy, Rider(rider, 30, 20, 20, sum)), message) << rider << ' ' << sum;
     AddRows("InsuranceTransaction", {"TransactionInternalNo\tType\tNo\tDate", "3\tPOL\t3\t1990-01-01"});
     EXPECT_EQ(allowed(3), 5'00'000) << "after its 20 years the rider covers nobody";
 }
@@ -200,7 +208,8 @@ TEST_F(RidersTest, PremiumsThatWaiversCover)
     EXPECT_EQ(plan.GetRiderMaxSA(policy, Rider(2, 6, 12, 12, 0)), 40'000);
     // Critical illness cover is 5 lakh at most: 25,000, and 300 for accidents.
     EXPECT_EQ(plan.GetRiderMaxSA(policy, Rider(7, 6, 12, 12, 0)), 25'300);
-    EXPECT_EQ(plan.GetRiderMaxSA(policy, Rider(7, 6, 12, 12, 0), {{3, 4'00'000}}), 5'100);
+    policy.RidersInHand = {Rider(3, 6, 12, 12, 4'00'000)};
+    EXPECT_EQ(plan.GetRiderMaxSA(policy, Rider(7, 6, 12, 12, 0)), 5'100);
 }
 
 TEST_F(RidersTest, TermsOffered)

@@ -145,13 +145,11 @@ public:
         return value;
     }
     // Accident riders of plan 847 have a limit of their own, beside that of all other accident cover.
-    Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider, const std::vector<std::pair<int, Money>>& inHand) const override
+    Money GetRiderMaxSA(const TPolicyDetail& policy, const TRider& rider) const override
     {
         const int life = rider.HolderInternalNo;
-        if (rider.RiderInternalNo != accidentRider || life <= 0) return TDMPlan::GetRiderMaxSA(policy, rider, inHand);
-        Money proposed;
-        for (const auto& [no, sum] : inHand)
-            if (no == accidentRider) proposed += sum;
+        if (rider.RiderInternalNo != accidentRider || life <= 0) return TDMPlan::GetRiderMaxSA(policy, rider);
+        const Money proposed = SumInHand(policy, life, {accidentRider});
         const AccidentLimit& limit = traits.accident;
         const Money own = limit.ownCeiling - proposed - AccidentRiders(policy, life, "= 847");
         const Money others = limit.ceiling - proposed - AccidentCover(policy, life);
