@@ -4,6 +4,7 @@
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Export.h"
 #include "platform/forms/grid/Grid.h"
+#include "platform/forms/grid/GridTable.h"
 #include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Look.h"
 #include "platform/print/Report.h"
@@ -44,6 +45,13 @@ protected:
 
 private:
     const QString caption;
+};
+
+// The lines of a table belong together: only the first one of an agency names it.
+class LinesInOrder : public GridTable {
+public:
+    using GridTable::GridTable;
+    bool IsSortable() const override { return false; }
 };
 
 // In a new book nothing can be due yet, so the page tells how to begin.
@@ -241,7 +249,7 @@ void HomeView::ShowTable(std::optional<HomeTable> next)
     tableGrid.reset();
     table = std::move(next);
     if (!table) return;
-    tableGrid = std::make_unique<Grid>(table->columns);
+    tableGrid = std::make_unique<Grid>(new LinesInOrder(table->columns));
     tableGrid->SetEmptyIcon(list.icon);
     auto* all = static_cast<QBoxLayout*>(layout());
     all->insertWidget(all->indexOf(footer), tableGrid.get(), 1);

@@ -147,10 +147,16 @@ QDate PolicyChange::NewFirstUnpaid() const
     return date.addDays(std::min(stored.commencement.day(), date.daysInMonth()) - date.day());
 }
 
-// A file cuts long names short. Once a policy has deposits, its nominee is changed by a conversion.
+// A file cuts long names short, and the user may have put the surname elsewhere. Once a policy has deposits, its nominee is changed by a conversion.
 bool PolicyChange::HasNewNominee() const
 {
-    return stored.owes && !stored.hasHistory && !record.nominee.isEmpty() && !BareName(stored.nominee).startsWith(BareName(record.nominee));
+    const QString known = BareName(stored.nominee), told = BareName(record.nominee);
+    const auto sorted = [](const QString& name) {
+        QStringList words = name.split(' ');
+        words.sort();
+        return words;
+    };
+    return stored.owes && !stored.hasHistory && !told.isEmpty() && !known.startsWith(told) && sorted(known) != sorted(told);
 }
 
 // ---- the tree

@@ -51,8 +51,8 @@ void RefuseDeleted(Database& db, const QString& table, const QString& column, co
 // The same for all records that these rows name.
 void CheckReferences(Database& db, const std::vector<Row>& written);
 
-// Some people are known by name alone, of the family of the holder or the proposer: who has the tax benefit of a policy, and those whom a proposal
-// names. One of them has another name now.
+// Some people are known by name alone, of the family of the holder or the proposer: who has the tax benefit of a policy, its nominee and appointee,
+// and those whom a proposal names. One of them has another name now.
 void MoveNamed(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now);
 // A family is called after one of its members, who had another name before. By this name it is known to whom its letters go, and that he has died.
 void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore);

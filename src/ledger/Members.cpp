@@ -20,24 +20,27 @@ const QStringList ownData{"Client", "ClientBankDetail", "EmailSMSExcludeMember",
 const QStringList place{"Add1", "Add2", "Add3", "City", "District", "State", "Zip"},
     ofFormer{"Brother", "Sister", "Children", "RelativeAgeAsOnDate", "Salutation"};
 
-// Whatever names the old record names the new one.
-void Rename(Database& db, const QString& table, int before, int now, const QStringList& butNot = {})
+// Whatever names the old record names the new one. Two records of one person stand once in a list. Two people who stand in it both stay there.
+void Rename(Database& db, const QString& table, int before, int now, const QStringList& butNot, bool areOne)
 {
     QSet<QString> tables{table};
     const Values keys{{"before", before}, {"now", now}};
     for (const auto& [other, named] : Schema::Get().ReferencesTo(table)) {
         if (butNot.contains(other->name)) continue;
+        QString where = named->name + " = :before";
         if (const auto list = lists.find(other->name); list != lists.end()) {
-            const auto drop = [&](const QString& one, const QString& whereOther) {
-                db.Run("delete from " + other->name + " where " + named->name + " = " + one + " and " + list->second + " in (select " + list->second +
-                           " from " + other->name + " where " + named->name + " = " + whereOther + ")",
-                       keys);
+            const auto inListOf = [&](const QString& one) {
+                return list->second + " in (select " + list->second + " from " + other->name + " where " + named->name + " = " + one + ')';
             };
+            const auto drop = [&](const QString& one, const QString& whereOther) {
+                db.Run("delete from " + other->name + " where " + named->name + " = " + one + " and " + inListOf(whereOther), keys);
+            };
+            if (!areOne) where += " and not " + inListOf(":now");
             // A family keeps its head, and a health policy its principal insured.
-            if (other->Find("Relationship")) drop(":now", ":before and Relationship in ('H', 'P')");
-            drop(":before", ":now");
+            if (areOne && other->Find("Relationship")) drop(":now", ":before and Relationship in ('H', 'P')");
+            if (areOne) drop(":before", ":now");
         }
-        db.Run("update " + other->name + " set " + named->name + " = :now where " + named->name + " = :before", keys);
+        db.Run("update " + other->name + " set " + named->name + " = :now where " + where, keys);
         tables.insert(other->name);
     }
     db.Tell(tables);
@@ -159,7 +162,7 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
     db.Transaction([&] {
         RefuseDeleted(db, "Family", "FamilyInternalNo", {oldFamily, newFamily});
         const Keys members = KeysOf(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :old", {{"old", oldFamily}}));
-        Rename(db, "Family", oldFamily, newFamily, ofFamily);
+        Rename(db, "Family", oldFamily, newFamily, ofFamily, deleteOld);
         if (deleteOld) TakeOver(db, "Family", oldFamily, newFamily);
         MoveAppointments(db, List(members), oldFamily, newFamily);
         if (deleteOld) spdFamily(db, oldFamily);
@@ -180,8 +183,9 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
             return db.Value("select " + column + " from Member where MemberInternalNo = :member", {{"member", member}});
         };
         const QVariant name = known("Name", oldMember), printName = known("PrintName", oldMember);
-        MoveNamed(db, oldMember, known("FamilyInternalNo", oldMember), name, known("Name", newMember));
-        Rename(db, "Member", oldMember, newMember, ownData);
+        // Who stays is still the one whom the documents of his family mean.
+        MoveNamed(db, oldMember, deleteOld ? known("FamilyInternalNo", oldMember) : QVariant(), name, known("Name", newMember));
+        Rename(db, "Member", oldMember, newMember, ownData, deleteOld);
         TakeSubjects(db, oldMember, newMember);
         MoveAppointments(db, {newMember}, known("FamilyInternalNo", oldMember), known("FamilyInternalNo", newMember));
         spPostPremiumDue(db, FollowDeaths(db));

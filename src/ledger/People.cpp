@@ -7,16 +7,29 @@ namespace ledger {
 
 void MoveNamed(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now)
 {
-    for (const auto& [table, column] : {std::pair{"PolicyProposal", "TaxBenefitTo"},
-                                        {"OtherPolicy", "TaxBenefitTo"},
-                                        {"Proposal", "Nominee"},
-                                        {"Proposal", "Appointee"},
-                                        {"Proposal", "FatherName"}}) {
-        db.Run(QString("update %1 set %2 = :now where %2 = :before and (ProposerInternalNo = :member or HolderInternalNo in "
-                       "(select MemberInternalNo from Member where FamilyInternalNo = :family))")
-                   .arg(table, column),
+    const QString ofFamily = "(:member in (HolderInternalNo, ProposerInternalNo) or HolderInternalNo in "
+                             "(select MemberInternalNo from Member where FamilyInternalNo = :family))",
+                  ofPolicy = "PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where " + ofFamily + ')';
+    const struct {
+        QString table;
+        QStringList columns;
+        const QString& where;
+    } places[]{{"PolicyProposal", {"TaxBenefitTo", "Nominee", "Appointee"}, ofFamily},
+               {"OtherPolicy", {"TaxBenefitTo", "Nominee", "Appointee"}, ofFamily},
+               {"Proposal", {"Nominee", "Appointee", "FatherName"}, ofFamily},
+               {"Conversion", {"Nominee", "Appointee"}, ofPolicy},
+               {"ConversionHistory", {"Nominee", "Appointee"}, ofPolicy}};
+    for (const auto& [table, columns, where] : places) {
+        QStringList moved, named;
+        QSet<QString> told;
+        for (const QString& column : columns) {
+            moved << QString("%1 = case when %1 = :before then :now else %1 end").arg(column);
+            named << column + " = :before";
+            told << table + '.' + column;
+        }
+        db.Run("update " + table + " set " + moved.join(", ") + " where (" + named.join(" or ") + ") and " + where,
                {{"now", now}, {"before", before}, {"member", member}, {"family", family}});
-        db.Tell({QString("%1.%2").arg(table, column)});
+        db.Tell(told);
     }
 }
 

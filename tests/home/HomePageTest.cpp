@@ -11,11 +11,13 @@
 #include "support/TestDatabase.h"
 #include <QCheckBox>
 #include <QComboBox>
+#include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QTabBar>
+#include <QTableView>
 #include <QTimer>
 
 namespace {
@@ -226,6 +228,42 @@ TEST_F(HomePages, AgenciesAreChosenByKey)
     page->activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(page.get()));
     EXPECT_EQ(collected(), before + 3'000) << "the figures follow what was saved elsewhere";
+}
+
+// Only its first line names an agency.
+TEST_F(HomePages, FiguresAgainstATargetStayWithTheirAgency)
+{
+    Put(*db, "TargetCriteria",
+        {{"TargetInternalNo", 1},
+         {"TargetCriteriaInternalNo", 1},
+         {"StartDate", QDate(2020, 4, 1)},
+         {"EndDate", QDate(2021, 3, 31)},
+         {"AllPlan", true},
+         {"InUse", true}});
+    for (const auto& [number, criterion] : {std::pair(1, "POL"), {2, "FPI"}})
+        Put(*db, "TargetCriteriaDetail",
+            {{"TargetInternalNo", 1},
+             {"TargetCriteriaInternalNo", 1},
+             {"TargetCriteriaDetailInternalNo", number},
+             {"Sno", number},
+             {"Criteria", criterion},
+             {"Value", 5}});
+    Turn(3);
+    for (auto* choice : page->findChildren<QComboBox*>()) choice->setCurrentIndex(std::max(0, choice->findText("Club Membership")));    // else all
+    QApplication::processEvents();
+    const QList<Grid*> grids = page->findChildren<Grid*>();
+    const auto shown = std::ranges::find_if(grids, &Grid::isVisible);
+    ASSERT_NE(shown, grids.end());
+    const Lines& lines = (*shown)->Shown();
+    const std::vector<int> rows = lines.Rows();
+    ASSERT_EQ(rows.size(), 4u);
+    const auto* heads = (*shown)->findChild<QTableView*>()->horizontalHeader();
+    for (const QString column : {"Sno", "Complete"}) {
+        const int at = int(std::ranges::find(lines.Columns(), column, &Field::column) - lines.Columns().begin());
+        const QPoint head(heads->sectionViewportPosition(at) + 9, heads->height() - 9);
+        for (int click = 0; click < 2; ++click) QTest::mouseClick(heads->viewport(), Qt::LeftButton, {}, head);
+        EXPECT_EQ(lines.Rows(), rows) << qPrintable(column);
+    }
 }
 
 TEST_F(HomePages, TheKeysGoOnInTheTabsOrInTheListThatWasClicked)

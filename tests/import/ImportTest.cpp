@@ -1118,6 +1118,8 @@ TEST_P(Imports, AgainKeepWhatWasCorrectedByHand)
                                  .plan = 814,
                                  .nominee = "MEERA JOSHI"}};
     SaveImport(Read(lines));
+    db->Run("update PolicyProposal set Nominee = 'Joshi Meera'");
+    EXPECT_FALSE(Read(lines).HasDecisions()) << "only her surname stands elsewhere";
     EntityModule policy(*db, Policy());
     const auto correct = [&](const QString& number, const Values& values) {
         policy.FormShowRecord(db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :number", {{"number", number}}));

@@ -39,6 +39,28 @@ TEST_P(Members, EverythingGoesToAnotherMember)
               2);
 }
 
+// A policy was entered for the wrong one of two twins.
+TEST_P(Members, WhoStaysInTheBookStaysInsuredAndNominee)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    const auto ofFamily = [&](const char* name) { return Member(name, {{"FamilyInternalNo", 7}}); };
+    const int father = ofFamily("Anil Rao"), ram = ofFamily("Ram Rao"), shyam = ofFamily("Shyam Rao");
+    const int health = Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"),
+                              {{"HolderInternalNo", father}, {"ProposerInternalNo", father}, {"PlanInternalNo", 904}, {"Nominee", "Ram Rao"}}),
+              wrong = Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"HolderInternalNo", ram}, {"ProposerInternalNo", ram}});
+    for (const int life : {father, ram, shyam})
+        Put(*db, "PolicyProposalHolder",
+            {{"PolicyPropInternalNo", health},
+             {"PolicyProposalHolderInternalNo", life},
+             {"HolderInternalNo", life},
+             {"Relationship", life == father ? "P" : "C"}});
+    ledger::spuPolicyProposalHolder(*db, ram, shyam, false);
+    EXPECT_EQ(RowsOf(*db, "select HolderInternalNo from PolicyProposalHolder order by 1"),
+              QStringList({QString::number(father), QString::number(ram), QString::number(shyam)}));
+    EXPECT_EQ(db->Value("select Nominee from PolicyProposal where PolicyPropInternalNo = :key", {{"key", health}}), "Ram Rao");
+    EXPECT_EQ(db->Int("select HolderInternalNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", wrong}}), shyam);
+}
+
 TEST_P(Members, AFamilyKeepsItsHeadWhicheverRecordStays)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");

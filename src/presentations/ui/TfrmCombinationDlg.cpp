@@ -63,7 +63,9 @@ TfrmCombinationDlg::TfrmCombinationDlg(Screens& screens, QWidget* parent)
     AddButton("&Cancel", Rejected);
     connect(next, &QPushButton::clicked, this, &TfrmCombinationDlg::Next);
     connect(tree, &QTreeWidget::itemDoubleClicked, this, &TfrmCombinationDlg::Next);
-    connect(sms, &QPushButton::clicked, this, [this] { Try([&] { this->screens.Hand("Send SMS", QVariantMap{{"Message", view->card.offer}}); }); });
+    connect(sms, &QPushButton::clicked, this, [this] {
+        Try([&] { this->screens.Hand("Send SMS", QVariantMap{{"Message", Tr(view->card.offer)}}); });
+    });
     connect(share, &QPushButton::clicked, this, [this] { Try([&] { ShareCard(this->screens, view->card); }); });
     connect(tree, &QTreeWidget::currentItemChanged, this, [this] { Try([&] { FollowTree(); }); });
 

@@ -13,6 +13,7 @@
 #include "platform/forms/preview/Preview.h"
 #include "platform/forms/register/Register.h"
 #include "platform/forms/register/RegisterFilter.h"
+#include "platform/system/Tr.h"
 #include "presentations/OfferBook.h"
 #include "presentations/goals/BestCombination.h"
 #include "presentations/goals/GoalCard.h"
@@ -990,6 +991,23 @@ TEST_P(GoalDialogs, AnUnknownNumberOfAnOlderCombinationLeadsToTheChooser)
     });
     EnterText("77");
     EXPECT_THAT(answers.said, ElementsAre("The Combination No 77 does not exist. Do You want to create ?"));
+}
+
+TEST_P(GoalDialogs, AnSmsSaysWhatTheCardSays)
+{
+    QString message;
+    screens.Add({"Send SMS", {}, [&](Screens&, const QVariant& given) { message = given.toMap().value("Message").toString(); }});
+    const InLanguage hindi("HIN");
+    TfrmCombinationDlg chooser(screens);
+    auto* tree = chooser.findChild<QTreeWidget*>("trvCombination");
+    for (QTreeWidgetItemIterator goal(tree); *goal && message.isEmpty(); ++goal) {
+        tree->setCurrentItem(*goal);
+        for (auto* button : chooser.findChildren<QPushButton*>())
+            if (button->text() == Tr("Sen&d SMS...")) button->click();
+    }
+    const QString offer = CardOfGoal(tree->currentItem()->data(0, Qt::UserRole).toInt()).offer;
+    EXPECT_NE(message, offer);
+    EXPECT_EQ(message, Tr(offer));
 }
 
 TEST_P(GoalDialogs, ACardIsSharedWithTheAgentsNameOnItsBand)

@@ -1,3 +1,4 @@
+#include "clients/Masters.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
 
@@ -47,6 +48,24 @@ TEST_P(EditedNominee, ComesBackWholeWhenTheConversionIsDeleted)
         EXPECT_EQ(Nominee(policy), before) << qPrintable(completed[0].first);
         Edit(policy, {{"Nominee", "Ramesh Rao"}, {"AgeOfNominee", 50}, {"RelationWithNominee", "Brother"}});
     }
+}
+
+// Only by his name do the documents lead to his record.
+TEST_P(EditedNominee, IsCalledAsHisRecordIs)
+{
+    const int policy = AddPolicy(), son = 13;
+    AddMember(son, "Patil Mohan", {2015, 3, 1});
+    Edit(policy, {{"Nominee", "Patil Mohan"}, {"Appointee", "Sunita Patil"}});
+    const int key = Add(Conversion(), {{policyKey, policy}, {"Nominee", "Sunita Patil"}});
+    for (const auto& [member, name] : {std::pair(son, "Mohan Patil"), {wife, "Sunita Rao"}}) {
+        EntityModule record(*db, Member());
+        record.FormShowRecord(member);
+        Fill(record, {{"Name", name}});
+        record.FormSave();
+    }
+    EXPECT_EQ(Nominee(policy).section(' ', 0, 1), "Sunita Rao");
+    EXPECT_EQ(Delete(Conversion(), key), "");
+    EXPECT_EQ(Nominee(policy), "Mohan Patil 11  Sunita Rao");
 }
 
 TEST_P(EditedNominee, StaysAsTheLaterConversionNamedHim)

@@ -294,14 +294,16 @@ void Grid::ShowMenu(int column, const QPoint& at)
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     if (column >= 0 && !lines->Columns()[size_t(column)].Is(Ticks) && !lines->Columns()[size_t(column)].Is(Picture)) {
-        menu->addAction(Icon("rising"), Tr("Sort Ascending"), this, [=, this] { SetOrder(column, false); });
-        menu->addAction(Icon("falling"), Tr("Sort Descending"), this, [=, this] { SetOrder(column, true); });
-        menu->addSeparator();
-        const auto& by = lines->Chosen().groups;
-        const bool grouped = std::any_of(by.begin(), by.end(), [&](const Lines::Order& order) { return order.column == column; });
-        QAction* group = menu->addAction(Icon("group"), Tr("Group By This Column"), this, [=, this] { Group(column, grouped ? -1 : 99); });
-        group->setCheckable(true);
-        group->setChecked(grouped);
+        if (table->IsSortable()) {
+            menu->addAction(Icon("rising"), Tr("Sort Ascending"), this, [=, this] { SetOrder(column, false); });
+            menu->addAction(Icon("falling"), Tr("Sort Descending"), this, [=, this] { SetOrder(column, true); });
+            menu->addSeparator();
+            const auto& by = lines->Chosen().groups;
+            const bool grouped = std::any_of(by.begin(), by.end(), [&](const Lines::Order& order) { return order.column == column; });
+            QAction* group = menu->addAction(Icon("group"), Tr("Group By This Column"), this, [=, this] { Group(column, grouped ? -1 : 99); });
+            group->setCheckable(true);
+            group->setChecked(grouped);
+        }
         menu->addAction(Tr("Hide This Column"), this, [=, this] {
             columns.SetShown(column, false);
             Keep();

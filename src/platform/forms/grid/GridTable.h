@@ -11,7 +11,7 @@ public:
     Lines& Shown() { return lines; }
     GridHeader& Header() { return *header; }
     virtual bool IsTypedInto() const { return false; }    // its columns stay in their order
-    virtual bool IsSortable() const { return true; }      // by a click on the head of a column
+    virtual bool IsSortable() const { return true; }      // else its lines keep the order of the set
     virtual bool TakeOver() { return true; }              // What is being typed into it. False: refused
     virtual QWidget* UnderLines() { return nullptr; }     // What stands below them, however many there are.
     void SetEmptyIcon(const QString& icon) { emptyIcon = icon; }

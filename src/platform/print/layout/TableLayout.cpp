@@ -192,24 +192,28 @@ void TableLayout::MeasureWords()
         }
 }
 
-// Rather than that all letters become too small to read, the longest words of names break.
+// Rather than that all letters become too small to read, the longest words of names break. Ordinary ones stay whole: "Inforc" and "e" below it are
+// harder to read than letters a little smaller.
 void TableLayout::BreakWords(int letters)
 {
     constexpr double readable = 6.5 * unitsPerPoint;
-    int size = data.font.pixelSize(), spare = 0;
-    for (const StyleNo style : {headingStyle, totalStyle}) size = std::min(size, to.pages.styles[style].font.pixelSize());
-    for (const Column& column : columns)
-        if (column.isText) spare += column.least - column.whole;
-    const int needed = Needed(&Column::least), excess = std::min(spare, needed - int(0.98 * letters * std::max(1., size / readable)));
-    if (excess <= 0 || (excess == spare && spare < needed / 20)) return;    // Nor do they where all letters would hardly become larger.
+    const int ordinary = ruler.Width(dataStyle, u"Endowment");
     // Words up to a certain length stay whole, the widest for which the others give enough.
     const auto kept = [](const Column& column, int length) { return column.isText ? std::clamp(length, column.whole, column.least) : column.least; };
-    int length = 0, most = letters;
+    const auto given = [&](int length) {
+        int sum = 0;
+        for (const Column& column : columns) sum += column.least - kept(column, length);
+        return sum;
+    };
+    int size = data.font.pixelSize();
+    for (const StyleNo style : {headingStyle, totalStyle}) size = std::min(size, to.pages.styles[style].font.pixelSize());
+    const int spare = given(ordinary), needed = Needed(&Column::least),
+              excess = std::min(spare, needed - int(0.98 * letters * std::max(1., size / readable)));
+    if (excess <= 0 || (excess == spare && spare < needed / 20)) return;    // Nor do they where all letters would hardly become larger.
+    int length = ordinary, most = std::max(ordinary, letters);
     while (most - length > 1) {
         const int middle = (length + most) / 2;
-        int given = 0;
-        for (const Column& column : columns) given += column.least - kept(column, middle);
-        (given >= excess ? length : most) = middle;
+        (given(middle) >= excess ? length : most) = middle;
     }
     for (Column& column : columns) column.least = kept(column, length);
 }

@@ -335,6 +335,22 @@ TEST(Layout, OnlyTheLongestWordsBreakAndOnlyWhereItHelps)
     }
 }
 
+TEST(Layout, OrdinaryWordsStayWhole)
+{
+    const QStringList texts{"Rukhsana Nasir", "New Endowment Plan", "Reduced Paidup"};
+    for (int amounts = 5; amounts < 15; ++amounts) {
+        std::vector<Column<int>> wide;
+        for (const QString& text : texts) wide.push_back({"Text", [text](int) { return text; }});
+        for (int i = 0; i < amounts; ++i) wide.push_back({"Amount", [](int) { return Money(1'23'45'678); }, "#,0.00"});
+        const Pages pages = LayOut({MakeTable<int>({1}, wide)});
+        QStringList words;
+        for (const Item& item : pages.pages[0].items)
+            if (item.role == Role::Data && item.column < texts.size()) words << item.text;
+        words.sort();
+        EXPECT_EQ(words.join(' ').split(' ').size(), 7) << amounts << ' ' << qPrintable(words.join('|'));
+    }
+}
+
 // Their font draws the figures, too, and wider than a Latin one.
 TEST(Layout, FiguresAmongIndianWordsKeepToTheMargins)
 {
