@@ -847,6 +847,33 @@ TEST_P(Deposits, WhoseReturnWasAMistakeStillPaidTheirOwnPremiums)
     EXPECT_EQ(owed[1], owed[0]);
 }
 
+// The late fee of a receipt is that of its day, whichever older cheques have come back since.
+TEST_P(Deposits, WhoseDateIsPutRightAfterTwoReturnedChequesPaidTheirOwnPremiums)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    const auto comesBack = [&](const QVariant& key) {
+        deposit.FormShowRecord(key);
+        deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+        deposit.FormSave();
+    };
+    QStringList receipts;
+    for (const bool isSecondReturned : {false, true}) {
+        const int policy = AddPolicy({2025, 12, 26}, "Q");
+        Pay(deposit, policy, {2025, 12, 26}, 1);
+        const QVariant first = deposit.Key();
+        Pay(deposit, policy, {2026, 3, 26}, 1);
+        const QVariant second = deposit.Key();
+        comesBack(first);
+        Pay(deposit, policy, {2026, 8, 20}, 2);
+        const QVariant third = deposit.Key();
+        if (isSecondReturned) comesBack(second);
+        deposit.FormShowRecord(third);
+        PayOn(deposit.Set().Current(), {2026, 7, 20});
+        receipts << Amounts(deposit.Set().Current());
+    }
+    EXPECT_EQ(receipts[1], receipts[0]);
+}
+
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
 TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
 {
