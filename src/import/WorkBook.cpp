@@ -5,6 +5,7 @@
 #include "core/PolicyStatus.h"
 #include "import/analysis/Likeness.h"
 #include "import/analysis/Names.h"
+#include "plans/premium/Arrears.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
@@ -39,7 +40,9 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
             "Name, BirthDate, " +
             nextPremium +
             ", (select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
-            "ReturnedOn, FupUpdatedOn, SurvivalBenefitOption, Premium2DOC "
+            "ReturnedOn, FupUpdatedOn, SurvivalBenefitOption, Premium2DOC, " +
+            plans::HasReturn() +
+            " "
             "from PolicyProposal p left join (select d.PolicyPropInternalNo as ReturnedFor, max(BounceDate) as ReturnedOn from PremiumDeposit d join "
             "PolicyProposal o on o.PolicyPropInternalNo = d.PolicyPropInternalNo where DepositType = 'P' and "
             "BounceDate is not null and (FupUpdatedOn is null or BounceDate <> FupUpdatedOn) group by d.PolicyPropInternalNo) as r on ReturnedFor = "
@@ -74,6 +77,7 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                               .lastDeposited = date(19),
                               .toldOn = date(25),
                               .lastReturned = date(24),
+                              .hasReturn = number(28) == 1,
                               .family = number(15),
                               .holder = number(16),
                               .proposer = number(17),
@@ -110,6 +114,12 @@ bool PolicyChange::MayBePaidAgain() const
 {
     const int months = GetModeMonths(stored.mode);
     return mayBeOlder && stored.owes && months && record.FUP.isValid() && MonthsBetween(stored.firstUnpaid, record.FUP) >= months;
+}
+
+bool PolicyChange::SettlesReturn() const
+{
+    const bool isSameDate = !mayBeOlder && record.FUP.isValid() && !HasEarlierDate();
+    return stored.owes && stored.hasReturn && (isSameDate || MovesBack() || InstalmentsPaid() > 0);
 }
 
 QDate PolicyChange::ConvertsFrom() const

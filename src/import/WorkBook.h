@@ -68,6 +68,7 @@ struct StoredPolicy {
     QDate lastDeposited{};      // The newest due that a deposit has paid.
     QDate toldOn{};             // The day of the newest file that has changed it.
     QDate lastReturned{};       // The newest return of a cheque that the user has entered, not such a file.
+    bool hasReturn = false;     // The late fee still counts from premiums of a cheque that came back.
     int family = 0, holder = 0, proposer = 0, jointHolder = 0;
     QString holderName{};
     QDate holderBirth{};
@@ -103,6 +104,8 @@ struct PolicyChange {
     bool MovesBack() const { return GoBack && HasEarlierDate(); }
     // The file has premiums as paid that are open: the client has paid them (again), or it is older.
     bool MayBePaidAgain() const;
+    // The source names the first unpaid premium, and knows of the cheque that came back.
+    bool SettlesReturn() const;
     // By the file, but on the day of the month on which the stored policy began.
     QDate NewFirstUnpaid() const;
     bool HasNewNominee() const;
@@ -112,7 +115,10 @@ struct PolicyChange {
     bool HasNewMember() const { return proposer != none || jointHolder != none; }
     bool ChangesAnything() const { return Updates() || HasNewTerms() || HasEarlierDate() || MayBePaidAgain() || HasNewNominee(); }
     // With what the user has ticked.
-    bool Updates() const { return Converts() || InstalmentsPaid() > 0 || MovesBack() || ChangesNominee() || HasNewMember() || Ends(); }
+    bool Updates() const
+    {
+        return Converts() || InstalmentsPaid() > 0 || MovesBack() || ChangesNominee() || HasNewMember() || Ends() || SettlesReturn();
+    }
 
 private:
     QDate PaidUntil() const { return mayBeOlder && !PayAgain ? QDate() : record.FUP; }

@@ -1,4 +1,5 @@
 #include "ledger/Follow.h"
+#include "ledger/Ledger.h"
 
 namespace ledger {
 
@@ -22,6 +23,18 @@ void FollowDeposit(Database& db, Row deposit)
     db.Run("update PremiumDeposit set ReturnedAfter = " + (isReturned && !isMoved ? latest : "null") +
                " where PremiumDepositInternalNo = :deposit and PolicyPropInternalNo = :policy",
            {{"deposit", deposit.Value("PremiumDepositInternalNo")}, {"policy", deposit.Value("PolicyPropInternalNo")}});
+}
+
+bool SettleReturns(Database& db, int policy)
+{
+    int settled = 0;
+    db.Transaction([&] {
+        settled = db.Run("update PremiumDeposit set ReturnedAfter = null where PolicyPropInternalNo = :policy and ReturnedAfter is not null",
+                         {{"policy", policy}})
+                      .numRowsAffected();
+        if (settled) db.Tell({"PremiumDeposit"});
+    });
+    return settled > 0;
 }
 
 }

@@ -19,6 +19,9 @@ void Attach(Database& db);
 
 // Dues, fund units, terms in force, first unpaid premium date and status of policies.
 void spPostPremiumDue(Database& db, const Keys& policies);
+// The insurer has named the first unpaid premium of a policy. Nothing from before it is owed any more for cheques that came back until then. False:
+// nothing was.
+bool SettleReturns(Database& db, int policy);
 void spRepostServiceTax(Database& db, int plan);    // of all policies of a plan whose tax tariff changed
 // Loans of policies, what closes them, and their interest dues.
 void PostLoans(Database& db, const Keys& policies);

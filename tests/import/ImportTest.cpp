@@ -312,6 +312,47 @@ TEST_P(Imports, AnOlderFileDoesNotPayAReturnedCheque)
     EXPECT_EQ(read({2026, 12, 15}).unchanged, 1);
 }
 
+// The client pays three quarterly premiums, and the cheque for the first two comes back. A new file names the date that the book has by then, or a
+// later one: he owes what anybody owes who is unpaid since.
+TEST_P(Imports, AFileEndsTheLateFeeOnAReturnedCheque)
+{
+    RaiseKeyCounters(*db);
+    const auto import = [&](const char* number, QDate fup, QDate day) {
+        const DataLine line{
+            .policyNo = number, .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2021, 3, 24}, .fup = fup, .modeMonths = 3};
+        SaveImport(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day}));
+        return db->Int("select PolicyPropInternalNo from PolicyProposal where PolicyNo = :no", {{"no", QString(number)}});
+    };
+    const auto owed = [](int policy) {
+        const plans::Arrears arrears = plans::GetArrears(plans::ReadUnpaidPolicies({policy}, Today()).value(policy), Today());
+        return QString("%1 for %2 + %3").arg(arrears.Count).arg(arrears.Premiums.ToText(), arrears.LateFee.ToText());
+    };
+    for (const auto& [number, same, told] : {std::tuple("1", "2", QDate(2026, 3, 24)), {"3", "4", {2026, 6, 24}}}) {
+        const int policy = import(number, {2025, 12, 24}, Today());
+        const auto pay = [&](int count) {
+            EntityModule deposit(*db, PremiumDeposit());
+            deposit.FormRefresh();
+            deposit.Set("InsuranceTransaction").Current()["Date"] = Today().addDays(-count);
+            deposit.Set().Current()["PolicyPropInternalNo"] = policy;
+            deposit.Set().Current()["NoOfInstallment"] = count;
+            deposit.FormSave();
+            return deposit.Key();
+        };
+        EntityModule returned(*db, PremiumDeposit());
+        const QVariant first = pay(2);
+        pay(1);
+        returned.FormShowRecord(first);
+        returned.Set().Current()["BounceDate"] = Today().addDays(-1);
+        returned.FormSave();
+        const int other = import(same, told, Today());
+        import(number, {2026, 3, 24}, Today());
+        EXPECT_NE(owed(policy), owed(other)) << "the file may have been written before the return";
+        const ClockAt later{Today().addMonths(2)};
+        import(number, told, Today());
+        EXPECT_EQ(owed(policy), owed(other)) << number;
+    }
+}
+
 // A client who pays by the month pays again, and by the year from the anniversary on. That he has paid again waits for the user.
 TEST_P(Imports, AReturnedChequeDoesNotMoveTheDuesOfAnotherMode)
 {

@@ -3,6 +3,8 @@
 #include <QStringList>
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <utility>
 #include <vector>
 
 // What the papers of a policy come to, reckoned as with pencil and paper: the sheet is written anew from the first paper to the last, in
@@ -158,10 +160,26 @@ inline void WriteFrom(std::vector<Premium>& sheet, QDate due, QDate begun, const
         sheet.push_back({due, terms.On(due), terms});
 }
 
-inline void Pay(std::vector<Premium>& sheet, const Paper& deposit)
+// Gives what they cost.
+inline int Pay(std::vector<Premium>& sheet, const Paper& deposit)
 {
+    int cost = 0;
     for (int i = 0; i < deposit.instalments; ++i)
-        if (const auto next = FirstUnpaid(sheet); next != sheet.end()) next->paidBy = deposit.key;
+        if (const auto next = FirstUnpaid(sheet); next != sheet.end()) {
+            next->paidBy = deposit.key;
+            cost += next->amount;
+        }
+    return cost;
+}
+
+// The insurer names the first unpaid premium: all before it are paid, and none after it, in the order of the deposits.
+inline void CloseGaps(std::vector<Premium>& sheet)
+{
+    std::vector<int> deposits;
+    for (Premium& premium : sheet)
+        if (const int deposit = std::exchange(premium.paidBy, 0)) deposits.push_back(deposit);
+    std::ranges::sort(deposits);
+    for (size_t i = 0; i < deposits.size(); ++i) sheet[i].paidBy = deposits[i];
 }
 
 // What is paid stays. The premiums from the day of the change on are struck out, and the new ones written in their place. A paper that asks for
@@ -199,6 +217,7 @@ inline void Change(std::vector<Premium>& sheet, QDate begun, QDate firstUnpaid, 
 struct Account {
     std::vector<Premium> premiums;
     Terms latest;
+    std::map<int, int> receipts{};    // what each deposit has cost
     // As the policy stands: what is agreed for its first unpaid premium, else what was agreed last.
     Terms Now()
     {
@@ -224,7 +243,9 @@ inline Account Reckon(const Policy& policy, Returned returned = Returned::Unused
     else
         WriteFrom(account.premiums, policy.firstUnpaid, policy.begun, policy.terms);
     for (const Paper& paper : policy.papers) {
-        if (paper.kind == Paper::Deposit && (!paper.isReturned || returned == Returned::PaidAnew)) Pay(account.premiums, paper);
+        if (paper.isTold) CloseGaps(account.premiums);
+        if (paper.kind == Paper::Deposit && (!paper.isReturned || returned == Returned::PaidAnew))
+            account.receipts[paper.key] = Pay(account.premiums, paper);
         if (paper.kind == Paper::Return && returned == Returned::PaidAnew)
             for (Premium& premium : account.premiums)
                 if (premium.paidBy == paper.key) premium.paidBy = 0;

@@ -457,21 +457,26 @@ TEST_P(Upgrades, TellWhoHasDiedAndWhatThatHasEnded)
               QStringList("2025-06-01|2025-06-01|2025-06-01|2039-01-01"));
 }
 
-// Two premiums were paid before the cheque for the first one came back, and that one again after it. Then the second of the two came back.
+// Two premiums were paid before the cheque for the first one came back, and that one again after it. Then the second of the two came back. Of an
+// older cheque the insurer's file has known.
 TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
 {
     Put(*db, "Member", {{"MemberInternalNo", 1}, {"Name", "Life"}, {"PrintName", "Life"}});
-    PutPolicy({2019, 1, 1}, {{"Mode", "M"}, {"Premium", 500}, {"LastUnPaidPremium", QDate(2020, 1, 1)}});
+    PutPolicy({2019, 1, 1}, {{"Mode", "M"}, {"Premium", 500}, {"LastUnPaidPremium", QDate(2020, 1, 1)}, {"FupUpdatedOn", QDate(2020, 1, 20)}});
     const struct {
         int key;
         QDate date, returned;
-    } deposits[]{{11, {2020, 1, 1}, {2020, 3, 9}}, {12, {2020, 2, 1}, {}}, {13, {2020, 3, 1}, {2020, 3, 15}}, {14, {2020, 3, 12}, {2020, 3, 20}}};
+    } deposits[]{{11, {2019, 12, 1}, {2020, 1, 15}},
+                 {12, {2020, 1, 1}, {2020, 3, 9}},
+                 {13, {2020, 2, 1}, {}},
+                 {14, {2020, 3, 1}, {2020, 3, 15}},
+                 {15, {2020, 3, 12}, {2020, 3, 20}}};
     for (const auto& [key, date, returned] : deposits) PutDeposit(key, date, {{"BounceDate", returned.isValid() ? QVariant(returned) : QVariant()}});
     db->Execute("alter table PremiumDeposit drop column ReturnedAfter");
     SetBack(AllSteps().back().version.ToText());
     ASSERT_EQ(Run(), "");
     EXPECT_EQ(RowsOf(*db, "select PremiumDepositInternalNo, ReturnedAfter from PremiumDeposit where ReturnedAfter is not null"),
-              QStringList({"11|13", "13|14"}));
+              QStringList({"12|14", "14|15"}));
 }
 
 // Books have what came with any version before, as it was or as the user has changed it.

@@ -198,7 +198,9 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
     Values corrected;
     for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
         if (member != none && members[member]) corrected.emplace_back(column, members[member]);
-    if (!paid && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && corrected.empty()) return false;
+    if (!paid && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && !change.SettlesReturn() && corrected.empty())
+        return false;
+    if (change.SettlesReturn()) ledger::SettleReturns(Db(), change.stored.key);
     if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
     if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
     // Moved back, it takes the new terms once it has those of then.

@@ -32,7 +32,7 @@ bool SavesAnything(const WorkBook& book)
     const auto changes = [&](const PolicyChange& change) {
         const auto comes = [&](int member) { return member != none && book.members[size_t(member)].IsSaved(); };
         return change.InstalmentsPaid() > 0 || comes(change.proposer) || comes(change.jointHolder) || change.Converts() || change.ChangesNominee() ||
-               change.Ends() || change.MovesBack();
+               change.Ends() || change.MovesBack() || change.SettlesReturn();
     };
     return std::ranges::any_of(book.policies, &WorkPolicy::IsSaved) || std::ranges::any_of(book.families, isNew) ||
            std::ranges::any_of(book.members, moves) || std::ranges::any_of(book.changes, changes);

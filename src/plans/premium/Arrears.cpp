@@ -185,7 +185,7 @@ void PriceAfterReturn(UnpaidPolicy& policy, int policyPropInternalNo, int before
     for (const Row& due : settled.Rows()) all.push_back({due.Date("DueDate"), due.Amount("PremiumAmount")});
     all.insert(all.end(), policy.Dues.begin(), policy.Dues.end());
     const std::vector<Flow> unpaid = GetUnpaid(all, policyPropInternalNo, beforeDeposit);
-    if (unpaid.empty() || unpaid[0].Date == policy.Dues[0].Date) return;
+    if (unpaid.empty()) return;
     policy.Dues.resize(std::min(policy.Dues.size(), unpaid.size()));    // Before the cheque came back, fewer were unpaid.
     for (size_t i = 0; i < policy.Dues.size(); ++i) policy.Dues[i].Amount = unpaid[i].Amount;
     for (const Flow& due : all)

@@ -1,5 +1,6 @@
 #include "transactions/deposits/FupUpdates.h"
 #include "clients/policies/TdmPolicy.h"
+#include "ledger/Ledger.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "transactions/deposits/DepositRules.h"
@@ -16,12 +17,15 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
     EntityModule deposit(Db(), PremiumDeposit());
-    // False if the policy is not behind, has another date than the user has seen or a deposit of today already, or if he says No to it.
+    // False if the policy is not behind, has another date than the user has seen or a deposit of today already, if he says No to it, or if the date
+    // is no news.
     const auto save = [&](const NewFup& update) {
         const TdmPolicy policy(update.PolicyPropInternalNo);
         const int count = policy.CountUpTo(update.NewFUPDate.addDays(-1));
         if (HasPaidToday(update.PolicyPropInternalNo)) return false;
-        if (policy.Dues.empty() || policy.FUP >= Today() || count <= 0 || (update.seen.isValid() && policy.FUP != update.seen)) return false;
+        if (policy.Dues.empty() || policy.FUP >= Today() || update.NewFUPDate < policy.FUP || (update.seen.isValid() && policy.FUP != update.seen))
+            return false;
+        if (!count) return ledger::SettleReturns(Db(), update.PolicyPropInternalNo);
         progress.SetText("Saving FUP of Policy No " + policy.PolicyNo);
         deposit.FormRefresh();
         const Row paid = deposit.Set().Current();
@@ -31,6 +35,7 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
             paid["NoOfInstallment"] = count;
             for (const char* fee : {"LateFee", "LateFeeServiceTax"}) paid[fee] = Money();
             deposit.FormSave();
+            ledger::SettleReturns(Db(), update.PolicyPropInternalNo);
             return true;
         } catch (const NotAhead&) {
             return false;

@@ -847,6 +847,53 @@ TEST_P(Deposits, WhoseReturnWasAMistakeStillPaidTheirOwnPremiums)
     EXPECT_EQ(owed[1], owed[0]);
 }
 
+// Three quarterly premiums are paid, and the cheque for the first two comes back. The insurer tells the date that the program has by then, or a later
+// one.
+TEST_P(Deposits, AfterAReturnedChequeCostWhatTheInsurerSaysIsUnpaid)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    for (const QDate told : {QDate(2026, 3, 26), QDate(2026, 6, 26)}) {
+        const int policy = AddPolicy({2025, 12, 26}, "Q"), same = AddPolicy(told, "Q");
+        Pay(deposit, policy, {2026, 12, 1}, 2);
+        const QVariant first = deposit.Key();
+        Pay(deposit, policy, {2026, 12, 10}, 1);
+        deposit.FormShowRecord(first);
+        deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 15);
+        deposit.FormSave();
+        const auto owed = [&](int key) { return Amounts(Begin(deposit, key)); };
+        EXPECT_NE(owed(policy), owed(same));
+        EXPECT_EQ(SaveFupUpdates({{policy, told}}), 0);
+        EXPECT_EQ(owed(policy), owed(same)) << qPrintable(FormatDate(told));
+    }
+}
+
+// The late fee of a receipt is that of its day, whichever older cheques have come back since.
+TEST_P(Deposits, WhoseDateIsPutRightAfterTwoReturnedChequesPaidTheirOwnPremiums)
+{
+    EntityModule deposit(*db, PremiumDeposit());
+    const auto comesBack = [&](const QVariant& key) {
+        deposit.FormShowRecord(key);
+        deposit.Set().Current()["BounceDate"] = QDate(2026, 12, 22);
+        deposit.FormSave();
+    };
+    QStringList receipts;
+    for (const bool isSecondReturned : {false, true}) {
+        const int policy = AddPolicy({2025, 12, 26}, "Q");
+        Pay(deposit, policy, {2025, 12, 26}, 1);
+        const QVariant first = deposit.Key();
+        Pay(deposit, policy, {2026, 3, 26}, 1);
+        const QVariant second = deposit.Key();
+        comesBack(first);
+        Pay(deposit, policy, {2026, 8, 20}, 2);
+        const QVariant third = deposit.Key();
+        if (isSecondReturned) comesBack(second);
+        deposit.FormShowRecord(third);
+        PayOn(deposit.Set().Current(), {2026, 7, 20});
+        receipts << Amounts(deposit.Set().Current());
+    }
+    EXPECT_EQ(receipts[1], receipts[0]);
+}
+
 // Begun on the 31st, the premiums fall due on 31 January, 28 February and 28 March.
 TEST_P(Deposits, ProposeEachPremiumDueAfterAFebruary)
 {

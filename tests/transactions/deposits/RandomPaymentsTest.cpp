@@ -149,11 +149,21 @@ protected:
             policy.papers.push_back({.kind = Paper::Deposit, .key = module.Key().toInt(), .date = day, .instalments = count});
     }
 
+    bool IsLevel() const { return !policy.terms.later && !std::ranges::count(policy.papers, Paper::Conversion, &Paper::kind); }
+    // Later receipts would be for the premiums of a returned cheque, which may have another price. That isn't refused.
+    bool WouldMoveReceipts(const Paper& paper) const
+    {
+        const auto latest =
+            std::find_if(policy.papers.rbegin(), policy.papers.rend(), [](const Paper& p) { return p.isTold || p.kind == Paper::Return; });
+        const bool hasReturn = latest != policy.papers.rend() && latest->kind == Paper::Return;
+        return hasReturn && !IsLevel() &&
+               std::ranges::any_of(policy.papers, [&](const Paper& p) { return p.kind == Paper::Deposit && p.key > paper.key; });
+    }
     // One that has paid something, and that no file of the insurer has followed. Nor has a returned cheque where the premium changes: corrections
     // that would leave later receipts with another price are refused only as long as none came back.
     Paper* AnyDeposit()
     {
-        const bool isLevel = !policy.terms.later && !std::ranges::count(policy.papers, Paper::Conversion, &Paper::kind);
+        const bool isLevel = IsLevel();
         std::vector<Paper*> deposits;
         for (Paper& paper : policy.papers) {
             if (paper.isTold || (paper.kind == Paper::Return && !isLevel)) deposits.clear();
@@ -180,12 +190,14 @@ protected:
     }
     void Delete(Paper& paper)
     {
+        if (WouldMoveReceipts(paper)) return;
         const int deposit = paper.key;
         if (Done(QString("deletes %1").arg(deposit), Deleting(PremiumDeposit(), deposit)))
             std::erase_if(policy.papers, [&](const Paper& one) { return one.key == deposit; });
     }
     void CorrectNumber(Paper& paper)
     {
+        if (WouldMoveReceipts(paper)) return;
         const int count = paper.instalments == 1 ? 2 + Below(3) : 1;
         if (!Done(QString("corrects %1 to %2 premiums").arg(paper.key).arg(count),
                   Putting(PremiumDeposit(), paper.key, {{"NoOfInstallment", count}})))
@@ -293,19 +305,19 @@ protected:
         Expect("deposit of the bill", StoredPrice(deposit), Price(day, right, deposit));
     }
 
-    // The insurer tells which premium is the first unpaid one.
+    // The insurer tells which premium is the first unpaid one. Where the program has the same, that is news only after a returned cheque.
     void ReadFile()
     {
         const int owed = Owed(Today().addDays(-1));
         if (!owed) return;
-        const int count = 1 + Below(owed);
+        const int count = Below(1 + owed);
         std::vector<plain::Premium> premiums = Reckon(policy).premiums;
         const auto next = plain::FirstUnpaid(premiums) + count;
         if (next == premiums.end()) return;
         int skipped = 0;
         if (Done("file: unpaid " + FormatDate(next->due), [&] { skipped = SaveFupUpdates({{key, next->due}}); }) && !skipped)
             policy.papers.push_back({.kind = Paper::Deposit,
-                                     .key = db->Int("select max(PremiumDepositInternalNo) from PremiumDeposit"),
+                                     .key = count ? db->Int("select max(PremiumDepositInternalNo) from PremiumDeposit") : 0,
                                      .date = Today(),
                                      .instalments = count,
                                      .isTold = true});
@@ -341,9 +353,7 @@ protected:
         Expect("first unpaid", FormatDate(GetFirstUnpaidDueDate(key)), FormatDate(Reckon(policy).Unpaid()));
         const plans::Arrears listed = plans::GetArrears(plans::ReadUnpaidPolicies({key}, Today()).value(key), Today());
         Expect("lists and letters", Shown(listed.Count, listed.Premiums, listed.LateFee), Price(Today(), Owed(Today())));
-        std::map<int, int> paid;
-        for (const plain::Premium& p : Premiums())
-            if (p.paidBy) paid[p.paidBy] += p.amount;
+        std::map<int, int> paid = Reckon(policy, plain::Returned::PaidAnew).receipts;
         QStringList receipts;
         for (const Paper& paper : policy.papers)
             if (paper.kind == Paper::Deposit && !paper.isReturned && !paper.isTold) receipts << QString("%1 %2").arg(paper.key).arg(paid[paper.key]);
