@@ -10,18 +10,11 @@
 
 namespace ledger {
 namespace {
-QString Numbers(const std::vector<int>& plans)
-{
-    QStringList numbers;
-    for (const int plan : plans) numbers << QString::number(plan);
-    return '(' + numbers.join(", ") + ')';
-}
-
 // Of several claims that close a policy the earliest decides, but a maturity doesn't end the cover that some plans go on to give.
 QString ClosingClaim()
 {
     const QString coveringLonger =
-        Numbers(plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.afterTerm.form != plans::AfterTerm::None; }));
+        plans::SqlOfPlansWhere([](const plans::PlanTraits& plan) { return plan.afterTerm.form != plans::AfterTerm::None; });
     // The policy is joined anew, since SQLite finds no column of the outer query in an "order by".
     return "(select c.MaturityType from Maturity c join InsuranceTransaction h on h.TransactionInternalNo = c.MaturityInternalNo "
            "join PolicyProposal own on own.PolicyPropInternalNo = c.PolicyPropInternalNo where c.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
@@ -32,7 +25,7 @@ QString ClosingClaim()
 // The first unpaid premium, where the plan pays its fund out once premiums have stopped. Only there does the end of the policy depend on it.
 QString StoppedFrom()
 {
-    return "case when p.PlanInternalNo in " + Numbers(plans::PlansWhere([](const plans::PlanTraits& plan) { return plan.unit.lockInYears > 0; })) +
+    return "case when p.PlanInternalNo in " + plans::SqlOfPlansWhere([](const plans::PlanTraits& plan) { return plan.unit.lockInYears > 0; }) +
            " then " + FirstUnpaid() + " end";
 }
 
@@ -210,12 +203,13 @@ void SetStatusSince(Database& db, QDate lastRun)
     if (!lastRun.isValid() || lastRun > Today()) return SetStatus(db);
     // Time ends a term, a grace or an extended cover; it begins only the risk of a child.
     // Asked as one case, the policies are read once and not for each index in turn.
-    const std::vector<int> alwaysAsked = plans::PlansWhere(
+    const QString alwaysAsked = plans::SqlOfPlansWhere(
         [](const plans::PlanTraits& plan) { return plan.standing.waitsForRisk || plan.standing.yearsToPaidUp == plans::Standing::Never; });
     Renew(db,
           "case when p.PolicyStatus in ('E', 'F') then true "
-          "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in (:always) else false end",
-          {{"today", Today()}, {"always", QVariantList(alwaysAsked.begin(), alwaysAsked.end())}});
+          "when p.LastUnPaidPremium < :today then p.PolicyStatus = 'I' or p.PlanInternalNo in " +
+              alwaysAsked + " else false end",
+          {{"today", Today()}});
 }
 
 }

@@ -25,18 +25,12 @@ void Settle(std::vector<SurvivalBenefit>& benefits, const std::vector<Row>& clai
     }
 }
 
-QString PlansIn(const std::function<bool(const plans::PlanTraits&)>& holds)
-{
-    QStringList found;
-    for (const int plan : plans::PlansWhere(holds)) found << QString::number(plan);
-    return '(' + found.join(", ") + ')';
-}
-
 // The months in which the plan of a row pays on its terms, as `benefit`: `terms` names the row. Some plans have the same months for every term; they
 // end with the policy.
 QString MonthsOn(const QString& terms)
 {
-    static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.payoutList == plans::ListTraits::IncomeAfterDeath; });
+    static const QString withIncome =
+        plans::SqlOfPlansWhere([](const plans::PlanTraits& plan) { return plan.payoutList == plans::ListTraits::IncomeAfterDeath; });
     return QString(R"( join (select PlanInternalNo, Term, PremiumPayingTerm, Month, Installment, 0 as IsForHeirs from SurvivalBenefit
         union all select i.PlanInternalNo, 0, 0, 12 * y.Term, cast(null as integer), 1 from InsurancePlan as i cross join YearInPPT as y
             where y.Term > 0 and i.PlanInternalNo in %2) as benefit on benefit.PlanInternalNo = %1.PlanInternalNo
@@ -52,14 +46,14 @@ const QString onlyOnceDue = R"( and (benefit.IsForHeirs = 0 or (p.PolicyStatus =
 
 QString MaturesForHeirs()
 {
-    static const QString maturing = PlansIn(plans::MaturesAfterClaim);
+    static const QString maturing = plans::SqlOfPlansWhere(plans::MaturesAfterClaim);
     return " (p.PolicyStatus = 'C' and p.PlanInternalNo in " + maturing +
            " and not exists (select 1 from Maturity as paid where paid.PolicyPropInternalNo = p.PolicyPropInternalNo and paid.MaturityType = 'MA')) ";
 }
 
 QString PaysBenefitOn(const QString& day)
 {
-    static const QString withIncome = PlansIn([](const plans::PlanTraits& plan) { return plan.switches.FIncomeAfterMaturity; });
+    static const QString withIncome = plans::SqlOfPlansWhere([](const plans::PlanTraits& plan) { return plan.switches.FIncomeAfterMaturity; });
     return '(' + FallsDueInLife(day) + " and (" + MaturesForHeirs() +
            "or not exists (select 1 from Maturity as x join InsuranceTransaction as claim on claim.TransactionInternalNo = x.MaturityInternalNo "
            "where x.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
@@ -69,7 +63,7 @@ QString PaysBenefitOn(const QString& day)
 // The months are found before the policies are joined: SQLite would else work out the dates of those for all other terms, too.
 QString JoinBenefitsOfTheirTime(const QString& which)
 {
-    static const QString withOption = PlansIn([](const plans::PlanTraits& plan) { return plan.firstOptionPaysLate; });
+    static const QString withOption = plans::SqlOfPlansWhere([](const plans::PlanTraits& plan) { return plan.firstOptionPaysLate; });
     return " join (select held.Policy, held.Period, benefit.Month, benefit.Installment, benefit.IsForHeirs from "
            "(select PolicyPropInternalNo as Policy, 0 as Period, PlanInternalNo, Term, PremiumPayiTerm from PolicyProposal where " +
            which + " union all select PolicyPropInternalNo, PeriodNo, PlanInternalNo, Term, PremiumPayiTerm from PolicyPeriod where " + which +

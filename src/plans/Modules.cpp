@@ -89,6 +89,13 @@ std::vector<int> PlansWhere(const std::function<bool(const PlanTraits&)>& holds)
     return plans;
 }
 
+QString SqlOfPlansWhere(const std::function<bool(const PlanTraits&)>& holds)
+{
+    QStringList keys;
+    for (const int plan : PlansWhere(holds)) keys << QString::number(plan);
+    return '(' + keys.join(", ") + ')';
+}
+
 QString PlansOfferedIn(PlanLists list)
 {
     static const auto leftOutOf = [] {

@@ -327,6 +327,7 @@ bool IsKnown(const TDMPlan& plan, const Offers& list);
 const Standing& StandingOf(int planNo);
 // The plans whose traits meet a condition.
 std::vector<int> PlansWhere(const std::function<bool(const PlanTraits&)>& holds);
-QString PlansOfferedIn(PlanLists list);    // as a condition on InsurancePlan
+QString SqlOfPlansWhere(const std::function<bool(const PlanTraits&)>& holds);    // as a list of their keys: "(814, 815)"
+QString PlansOfferedIn(PlanLists list);                                          // as a condition on InsurancePlan
 
 }

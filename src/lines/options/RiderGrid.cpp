@@ -4,6 +4,7 @@
 #include "lines/Riders.h"
 #include "lines/options/OptionLines.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/RiderTerms.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;
@@ -44,10 +45,8 @@ struct Seen {
 // The most that a life may have of a rider.
 plans::TRider Largest(const PlanLine& line, int life, int no)
 {
-    Seen seen(line, {.HolderInternalNo = life, .RiderInternalNo = no});
-    plans::TRider& rider = seen.rider;
-    rider.RiderTerm = line.Plan()->GetRiderDefaultTerm(seen.policy, rider);
-    rider.RiderPremiumPayingTerm = line.Plan()->GetRiderDefaultPPT(seen.policy, rider);
+    const Seen seen(line, {.HolderInternalNo = life, .RiderInternalNo = no});
+    plans::TRider rider = plans::WithUsualYears(*line.Plan(), seen.policy, seen.rider);
     rider.RiderSumAssured = line.Plan()->GetRiderMaxSA(seen.policy, rider);
     return rider;
 }

@@ -6,6 +6,7 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
+#include "plans/RiderTerms.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
@@ -65,9 +66,8 @@ std::vector<plans::TRider> ChosenRiders(Row page, const PlanLine& line)
 {
     std::vector<plans::TRider> riders;
     const auto add = [&](int no, Money sum) {
-        plans::TRider rider{.RiderInternalNo = no, .HolderBirthDate = line.HolderBirthDate, .HolderSex = line.HolderSex};
-        rider.RiderTerm = line.Plan()->GetRiderDefaultTerm(line, rider);
-        rider.RiderPremiumPayingTerm = line.Plan()->GetRiderDefaultPPT(line, rider);
+        plans::TRider rider =
+            WithUsualYears(*line.Plan(), line, {.RiderInternalNo = no, .HolderBirthDate = line.HolderBirthDate, .HolderSex = line.HolderSex});
         rider.RiderSumAssured = sum > 0 ? sum : line.Plan()->GetRiderMaxSA(line, rider);
         riders.push_back(rider);
     };
