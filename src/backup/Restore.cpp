@@ -87,10 +87,11 @@ void Bring(Database& db, Database& book, const QString& table)
 
 // What the restored book must know of the runs and messages of the schedules. An SMS is the same one if it has the same key and number.
 const char* const keepSent = R"(
--- Until the days of a run are over, its messages follow the book.
+-- Until the days of a run are over, its messages follow the book. One that waits to be confirmed goes if its schedule is off.
 delete from SMSScheduleDetail where (IsActive = 1 or FollowedOn is null) and SMSScheduleDetailID in
     (select SMSScheduleDetailID from LiveSMSScheduleDetail where IsActive = 0 and FollowedOn is not null);
-insert into SMSScheduleDetail select * from LiveSMSScheduleDetail where SMSScheduleID in (select SMSScheduleID from SMSSchedule)
+insert into SMSScheduleDetail select * from LiveSMSScheduleDetail where SMSScheduleID in
+    (select s.SMSScheduleID from SMSSchedule as s where s.IsActive >= LiveSMSScheduleDetail.IsActive)
     and SMSScheduleDetailID not in (select SMSScheduleDetailID from SMSScheduleDetail)
     and (FollowedOn is not null or SMSScheduleDetailID in (select SMSScheduleDetailID from LiveSMSQueue));
 
@@ -99,7 +100,7 @@ insert into SMSScheduleDetail select * from LiveSMSScheduleDetail where SMSSched
 update SMSSchedule set NextExecOn = max(NextExecOn, case
     when SMSScheduleID in (select SMSScheduleID from LiveSMSSchedule where IsActive = 1)
     then coalesce((select max(FollowedOn) from LiveSMSScheduleDetail as l where l.SMSScheduleID = SMSSchedule.SMSScheduleID), '')
-    when ExecuteOnMiss = 1 then '' else '%today' end);
+    when ExecuteOnMiss = 1 then '' else '%today' end) where IsActive = 1;
 
 -- What the gateway has given back looks sent in the backup. It waits again, unless its day is over.
 delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %same and (%out or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));

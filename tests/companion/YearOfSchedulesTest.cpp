@@ -453,8 +453,13 @@ protected:
         Mark("live");
         const auto former = schedules;
         Knowledge() = archive.known;
-        for (const auto& [kind, key] : former)    // One that was entered since has told what this one doesn't know.
-            if (schedules[kind] != key) told.removeIf([&](const QString& once) { return once.startsWith(kind); });
+        // A schedule that was entered since has told what the restored one doesn't know.
+        for (const auto& [kind, key] : former) {
+            if (schedules[kind] == key) continue;
+            told.removeIf([&](const QString& once) { return once.startsWith(kind); });
+            // The last version didn't note what a message is about, and the live book has forgotten it with the schedule.
+            for (int member = 1; archive.isOld && member <= clients; ++member) excused << kind + QString::number(member);
+        }
     }
 
     const QTemporaryDir folder;
