@@ -358,10 +358,15 @@ TEST_P(Imports, AFileEndsTheLateFeeOnAReturnedCheque)
 TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
 {
     RaiseKeyCounters(*db);
+    int months = 12;
     const auto import = [&](const char* number, QDate day, int unpaidSince) {
         const ClockAt now{day.addDays(2)};
-        const DataLine line{
-            .policyNo = number, .holder = "RAMESH PATIL", .birth = {1986, 6, 10}, .commencement = {2020, 3, 15}, .fup = {unpaidSince, 3, 15}};
+        const DataLine line{.policyNo = number,
+                            .holder = "RAMESH PATIL",
+                            .birth = {1986, 6, 10},
+                            .commencement = {2020, 3, 15},
+                            .fup = {unpaidSince, 3, 15},
+                            .modeMonths = months};
         WorkBook book = Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day});
         for (PolicyChange& change : book.changes) change.PayAgain = true;
         SaveImport(book);
@@ -388,6 +393,10 @@ TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
         EXPECT_EQ(paidOn(), QString(c.counted) + " 2027-04-05") << c.number;
         for (const char* table : {"PremiumDue", "PremiumDeposit", "PolicyProposal"}) db->Run(QString("delete from ") + table);
     }
+
+    months = 1;    // An employer deducts the premium in time, and the insurer gets it later.
+    for (const int year : {2026, 2027}) import("5", {year, 4, 5}, year);
+    EXPECT_EQ(paidOn().section(' ', 0, 0), "2026-03-15");
 }
 
 // A client who pays by the month pays again, and by the year from the anniversary on. That he has paid again waits for the user.

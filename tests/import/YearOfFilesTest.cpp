@@ -115,6 +115,7 @@ protected:
         }
         answers.yes = true;
         for (size_t i = 0; i < book.size() && !isOld; ++i) {
+            if (book[i].line.modeMonths == 1) continue;    // Employers pay later than they deduct.
             QSqlQuery open = db->Run("select DueDate from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount "
                                      "and DueDate between :since and :day",
                                      {{"policy", KeyOf(book[i])}, {"since", file.unpaidSince[i]}, {"day", file.day}});

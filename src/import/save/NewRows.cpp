@@ -264,7 +264,7 @@ private:
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);
         int number = 0;
         for (const ledger::Due& due : schedule.dues) {
-            const bool isUnpaid = r.FUP.isValid() && due.paid == 0 && due.date <= r.toldOn;
+            const bool isUnpaid = r.FUP.isValid() && r.mode != "S" && due.paid == 0 && due.date <= r.toldOn;    // as in NoteUnpaid
             dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax), isUnpaid ? r.toldOn : QDate()});
         }
         return key;
