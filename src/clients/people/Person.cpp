@@ -65,9 +65,7 @@ QString LostWithMember(Database& db, const QVariant& member, const QString& kind
 
 Press OpenMemberNamed(const char* column)
 {
-    return {[column](Row p, Screens& screens) {
-        screens.Open("Member", MemberNamed(p.Text(column), p.Int("HolderInternalNo")).key);
-    }};
+    return {[column](Row p, Screens& screens) { screens.Open("Member", MemberNamed(p.Text(column), p.Int("HolderInternalNo")).key); }};
 }
 
 bool NeedsAppointee(Row row) { return !row.Value("AgeOfNominee").isNull() && row.Int("AgeOfNominee") < fullAge; }
