@@ -12,11 +12,11 @@ int Indent(Qt::Alignment align, int rest) { return align & Qt::AlignRight ? rest
 bool IsOneOfMany(const Block& block) { return !block.about.empty() || block.start == Begin::NewRun; }
 
 // A block with a name moves no other to another place: a note may stand in some letters only.
-std::vector<Place> PlacesOf(const Blocks& blocks, Place around)
+std::vector<Place> PlacesOf(const Blocks& blocks, Place around, bool areEntries = false)
 {
     std::vector<Place> places;
     for (size_t others = 0; const Block& block : blocks)
-        places.push_back(block.name.isEmpty() && !IsOneOfMany(block) ? qHashMulti(around, others++) : qHashMulti(around, block.name));
+        places.push_back(block.name.isEmpty() && !areEntries && !IsOneOfMany(block) ? qHashMulti(around, others++) : qHashMulti(around, block.name));
     return places;
 }
 
@@ -96,13 +96,12 @@ void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
     const bool beginEntries = std::exchange(areEntries, false);
     const FieldWidths outer = std::move(aligned);
     FieldWidths common = outer;
-    const std::vector<Place> places = PlacesOf(blocks, around);
-    const auto placeOf = [&](size_t i) { return beginEntries ? qHashMulti(around, blocks[i].name) : places[i]; };
+    const std::vector<Place> places = PlacesOf(blocks, around, beginEntries);
     for (size_t i = 0; i < blocks.size() && outer.empty(); ++i)
-        if (const auto [fields, place] = FieldsOf(blocks[i], placeOf(i)); fields && Shows(blocks[i])) Widen(common, *fields, place, width);
+        if (const auto [fields, place] = FieldsOf(blocks[i], places[i]); fields && Shows(blocks[i])) Widen(common, *fields, place, width);
     for (size_t i = 0; i < blocks.size(); ++i) {
         const Block& block = blocks[i];
-        const Place place = placeOf(i);
+        const Place place = places[i];
         if (!Shows(block)) continue;
         if (beginEntries) entry = ++entries;
         aligned = FieldsOf(block, place).first ? common : FieldWidths();
