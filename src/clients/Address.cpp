@@ -69,7 +69,7 @@ Rule AsksOfMobile(const QString& column)
     return {{column}, [name = column.section('.', -1)](Row row) {
                 const QString typed = row.Text(name);
                 if (row.Woke(name) && !typed.isEmpty() && !IsValidMobileNo(typed) &&
-                    !ask->Yes(QString("%1 is no mobile number, so no SMS will reach it. Do you want to keep it ?").arg(typed)))
+                    !ask->Yes(QString("%1 is no mobile number, so no SMS will reach it. Do you want to keep it?").arg(typed)))
                     throw Abort{};
             }};
 }

@@ -75,7 +75,7 @@ TEST_P(FamilyBook, WhoeverTypesAMobileNumberThatIsNoneIsAsked)
         PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_A);
-    EXPECT_EQ(answers.said.value(0), "98220 is no mobile number, so no SMS will reach it. Do you want to keep it ?");
+    EXPECT_EQ(answers.said.value(0), "98220 is no mobile number, so no SMS will reach it. Do you want to keep it?");
     EXPECT_EQ(answers.said.filter("no SMS").size(), 2);
     EXPECT_EQ(db->Int("select count(*) from Family where Name = 'Wadi'"), 0) << "Nothing was saved before he had answered.";
 }
