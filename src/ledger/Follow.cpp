@@ -69,7 +69,6 @@ const struct Watch {
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMarriage},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
-    {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowFamily},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowAddress},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowNumber},
