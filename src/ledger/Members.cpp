@@ -167,6 +167,7 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
         Rename(db, "Family", oldFamily, newFamily, ofFamily, deleteOld);
         if (deleteOld) TakeOver(db, "Family", oldFamily, newFamily);
         MoveAppointments(db, List(members), oldFamily, newFamily);
+        FollowPeople(db, Belongings(db, "Member", "FamilyInternalNo", {newFamily}).Rows());
         if (deleteOld) spdFamily(db, oldFamily);
     });
 }
