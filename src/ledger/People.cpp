@@ -103,20 +103,22 @@ void FollowAddress(Database& db, Row address)
 }
 
 // A message that waits for somebody goes to the number that he has now, so that no stranger reads it. A number that was typed for it stays, and so
-// does his own while only that of his home changes. Without one the message is withdrawn, and its schedule may tell it again.
+// does his own while only that of his home changes. Without one the message is withdrawn, and its schedule may tell it again. An appointment that was
+// made for his number names the new one.
 void FollowNumber(Database& db, Row row)
 {
     if (row.IsNew() || row.IsRemoved() || !Touched(row, "Cellular")) return;
     const QString key = KeyOf(row.Table()), before = NormaliseMobileNo(row.Before("Cellular").toString()),
                   now = NormaliseMobileNo(row.Text("Cellular"));
-    QSqlQuery found = db.Run(
-        "select q.SMSID, case when q.MemberInternalNo is not null then " + MobileOfMember() +
-            " end from SMSQueue as q join Member as m on m.MemberInternalNo = q.MemberInternalNo or (q.MemberInternalNo is null and "
-            "m.FamilyInternalNo = q.FamilyInternalNo)" +
-            JoinAddresses() + "where q.SentOn is null and q.MobileNo = :before and :key in (" +
-            (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") +
-            ")",
-        {{"key", row.Value(key)}, {"before", before}});
+    const QString whose =
+        JoinAddresses() + "where :key in (" +
+        (key == "AddressInternalNo" ? "Home.AddressInternalNo, Office.AddressInternalNo, Permanent.AddressInternalNo" : "m.MemberInternalNo") + ')';
+    QSqlQuery found =
+        db.Run("select q.SMSID, case when q.MemberInternalNo is not null then " + MobileOfMember() +
+                   " end from SMSQueue as q join Member as m on m.MemberInternalNo = q.MemberInternalNo or (q.MemberInternalNo is null and "
+                   "m.FamilyInternalNo = q.FamilyInternalNo)" +
+                   whose + " and q.SentOn is null and q.MobileNo = :before",
+               {{"key", row.Value(key)}, {"before", before}});
     QVariantList waiting;
     while (found.next())
         if (NormaliseMobileNo(found.value(1).toString()) != before) waiting << found.value(0);
@@ -125,7 +127,15 @@ void FollowNumber(Database& db, Row row)
         db.Run("update SMSQueue set MobileNo = :now where coalesce(SentID, 1) <> 0 and SMSID in (:waiting)", of);
     else
         db.Run("update SMSQueue set SentID = 0, Remark = 'It was withdrawn before its day' where SentID is null and SMSID in (:waiting)", of);
-    db.Tell({"SMSQueue"});
+    const auto noted = [](const QString& number) { return number.size() > 16 ? NormaliseMobileNo(number).left(16) : number; };
+    db.Run("update Appointment set Phone1 = :now where Phone1 = nullif(:before, '') and MemberInternalNo in (select m.MemberInternalNo from "
+           "Member as m" +
+               whose + " and coalesce(" + MobileOfMember() + ", '') <> :whole)",
+           {{"now", noted(row.Text("Cellular"))},
+            {"before", noted(row.Before("Cellular").toString())},
+            {"whole", row.Before("Cellular")},
+            {"key", row.Value(key)}});
+    db.Tell({"SMSQueue", "Appointment.Phone1"});
 }
 
 }
