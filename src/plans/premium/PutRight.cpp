@@ -73,7 +73,8 @@ void FollowCover(const TDMPlan& plan, TPolicyDetail& policy, const TPolicyDetail
     if (policy.AccidentAmount != before || before > usualBefore) return;
     Money now = before == usualBefore ? usual : std::min(before, usual);
     if (now > before) now = std::max(before, std::min(now, plan.GetMaxAccidentSA(policy)));
-    if (now != before) policy.AccidentAmount = CoverPaidFor(plan, policy, {before, now}).value_or(change == Change::Seen ? now : before);
+    const Money onPaper = now > 0 ? now : before;    // If it has any. Nobody has the usual cover of a wrong sum.
+    if (now != before) policy.AccidentAmount = CoverPaidFor(plan, policy, {Money(), onPaper}).value_or(change == Change::Seen ? now : before);
 }
 
 void FollowLaterPremium(const TDMPlan& plan, TPolicyDetail& policy, const TPolicyDetail& entered)
