@@ -747,6 +747,7 @@ TEST_P(Proposals, AskWhetherABackDatingYearsOffIsASlip)
     const auto isAskedAbout = [&](QDate day) { return answers.said.join('\n').contains(FormatDate(day)); };
     for (const auto& [day, isSlip] : {std::pair(QDate(2016, 12, 1), true), {QDate(2027, 12, 1), true}, {QDate(2026, 4, 1), false}}) {
         SCOPED_TRACE(FormatDate(day).toStdString());
+        {{{"ProposerInternalNo", int(son)}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"Premium", 9'000}}, "Proposer can't be a minor"},
         Begin(proposal, Usual());
         Fill(proposal, {{"BackDating", day}});
         answers.said.clear();
@@ -1369,8 +1370,12 @@ TEST_P(Proposals, AStoredOneGetsAccidentCoverWithABirthDateThatMakesTheLifeAssur
     for (const bool isMinor : {true, false}) {
         correct(isMinor ? 17 : 30);
         const std::unique_ptr<EntityModule> saved = MakeModule(*db, Proposal());
-        Begin(*saved, Usual());
-        Fill(*saved, {{"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"Premium", 9'000}});    // The tariff has no rates for these ages.
+        Values byHisWife = Usual(wife);
+        byHisWife[0].second = "O";
+        Begin(*saved, byHisWife);
+        // The tariff has no rates for these ages.
+        Fill(*saved,
+             {{"HolderInternalNo", int(client)}, {"FatherName", "A"}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"Premium", 9'000}});
         if (!isMinor) Fill(*saved, {{"AccidentAmount", 0}});
         ASSERT_EQ(saved->Set().Current().Amount("AccidentAmount"), 0);
         ASSERT_EQ(Save(*saved), "");
