@@ -377,12 +377,15 @@ QString NoRate(const PlanLine& line)
     const bool hasPlanRate = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0;
     const plans::TRider* rider = hasPlanRate ? RiderWithoutRate(*line.Plan(), open) : nullptr;
     if (const QString why = rider ? WhyNotSold(line, *rider) : QString(); !why.isEmpty()) return why;
+    const bool isOfProposer = rider && rider->RiderInternalNo == plans::premiumWaiver;
+    const int age = isOfProposer ? GetAgeOnDate(true, line.ProposerBirthDate, line.DOC) : line.Age(),
+              term = isOfProposer ? rider->RiderTerm : line.Term;
     const QString what =
         hasPlanRate && LacksOccupationExtra(line)
             ? QString("The tariff has no extra for occupation class %1 of plan %2 at age %3 and term %4").arg(line.ClassType)
         : rider ? QString("The tariff has no rate for the rider %1 of plan %2 at age %3 and term %4").arg(RiderShortName(rider->RiderInternalNo))
                 : QString("The tariff has no rate for plan %1 at age %2 and term %3");
-    return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(line.Age()).arg(line.Term);
+    return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(age).arg(term);
 }
 
 QString NoPrice(const PlanLine& line)
