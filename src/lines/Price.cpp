@@ -426,12 +426,9 @@ bool HasTariff(const TDMPlan& pension) { return pension.traits.sumFromMaturity &
 
 void SetSum(PlanLine& line, Money sum)
 {
-    const TDMPlan& plan = *line.Plan();
     line.SumAssured = SoldSum(line, sum);
     if (line.Lacks.contains("Lives") && line.Members.size() == 1) line.Members[0].SumAssured = line.SumAssured;
-    const Money most = line.WantsAccident && plans::CoversAccident(line) ? std::min(line.SumAssured, AccidentLimit(line)) : Money(),
-                step = plan.GetSAStep();
-    line.AccidentAmount = step > 0 ? plans::CutTo(most, step) : most;
+    line.AccidentAmount = line.WantsAccident && plans::CoversAccident(line) ? plans::AccidentCoverOfSum(line, AccidentLimit(line)) : Money();
     SetBonusRates(line);
 }
 
