@@ -141,10 +141,8 @@ void Delete(Database& db, const QVariant& key)
 {
     RecordSet loans(db, "select * from Loan where LoanInternalNo = :key");
     loans.Open({{"key", key}});
-    if (const QString paid = loans.Count() ? CheckPaidInterestDues(loans.At(0)) : QString(); !paid.isEmpty()) {
-        ask->Say(paid);
-        throw Abort{};
-    }
+    const QString paid = loans.Count() ? CheckPaidInterestDues(loans.At(0)) : QString();
+    Refuse(!paid.isEmpty(), paid);
     ledger::spdLoan(db, key);
 }
 
