@@ -92,7 +92,7 @@ History Claims()
             R"(select PolicyPropInternalNo, Date, MaturityType, Amount, ChequeNo, BankName from Maturity
                 join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo where PolicyPropInternalNo in (:policies) order by Date)",
             {Plain("Claim Date", "Date"),
-             Plain("Claim Type", "MaturityType"),
+             {"Claim Type", [](Row claim) { return codes::Text(codes::claimTypes, claim.Value("MaturityType")); }},
              Plain("Amount", "Amount"),
              {"Cheque No", TextOf("ChequeNo")},
              Plain("Bank", "BankName")}};

@@ -147,10 +147,8 @@ void Delete(Database& db, const QVariant& key)
 {
     RecordSet loans(db, "select * from Loan where LoanInternalNo = :key");
     loans.Open({{"key", key}});
-    if (const QString paid = loans.Count() ? CheckPaidInterestDues(loans.At(0), true) : QString(); !paid.isEmpty()) {
-        ask->Say(paid);
-        throw Abort{};
-    }
+    const QString paid = loans.Count() ? CheckPaidInterestDues(loans.At(0), true) : QString();
+    Refuse(!paid.isEmpty(), paid);
     ledger::spdLoan(db, key);
 }
 

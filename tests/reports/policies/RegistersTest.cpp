@@ -495,6 +495,7 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     Lend(policy, "2.9.2023", 10'000, "1.2.2024", 400, 480);
     db->Run("update LoanInterestDue set InterestPaymentInternalNo = 1 where DueDate < '2024-08-01'");
     Billed(Bill("FEB", 2023, 1), policy, "1.2.2023", 50, 50);
+    Claim(policy, "SB", "1.2.2024");
     const auto column = [](const print::Report& report, const char* caption) {
         QStringList found;
         for (const print::Block& block : report.body.at(0).blocks)
@@ -505,6 +506,7 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     ASSERT_EQ(sheets.body.size(), 2u);
     EXPECT_EQ(column(sheets, "Mode of Payment"), "Portal");
     EXPECT_EQ(column(sheets, "Bill Month"), "FEB");
+    EXPECT_EQ(column(sheets, "Claim Type"), "Survival Benefit");
     EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"),
               "SumAssured Appointee 1,00,000.00 Esha 50,000.50 Sarita");
     EXPECT_EQ(column(sheets, "1st Unpaid Loan Inst."), "01/08/2024");

@@ -222,8 +222,7 @@ TEST_P(PolicyLoans, StayOnceInterestIsPaid)
         Fill(loan, {{column, 2'000}});
         EXPECT_EQ(Save(loan), "Loan can't be Saved. " + guard);
     }
-    EXPECT_EQ(Delete(Loan(), key), "stopped");
-    EXPECT_EQ(answers.said, QStringList(guard));
+    EXPECT_EQ(Delete(Loan(), key), guard);
     EXPECT_EQ(Delete(InterestPayment(), paid), "");
     EXPECT_EQ(Delete(Loan(), key), "");
     EXPECT_EQ(Stored("select DueDate from LoanInterestDue"), QStringList());
@@ -263,8 +262,7 @@ TEST_P(PolicyLoans, NameThePaidDuesOfTheirOwnTimeOnly)
     Lend({2025, 12, 15}, 60'000);
     Pay({2026, 3, 15}, 1);
     EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
-    EXPECT_EQ(Delete(Loan(), first), "stopped");
-    EXPECT_TRUE(answers.said.last().startsWith("Loan Interest already received for due dates 15/09/2025. ")) << qPrintable(answers.said.last());
+    EXPECT_TRUE(Delete(Loan(), first).startsWith("Loan Interest already received for due dates 15/09/2025. "));
 }
 
 TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
