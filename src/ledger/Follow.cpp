@@ -61,7 +61,6 @@ const struct Watch {
     {"Maturity",            "CLA", "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},
     {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
     {"InterestPayment",     "PLD", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
-    {"LoanInterestDue",     "-",   "LoanInternalNo",        PostLoans,         nullptr,         nullptr},
     {"OtherPolicy",         "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"OtherPolicyPremium",  "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         FollowPaidPremium},
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
@@ -78,11 +77,9 @@ const struct Watch {
 };
 
 // The records a row belongs to now and belonged to before.
-Keys Owners(Database& db, const Watch& watch, Row row)
+Keys Owners(const Watch& watch, Row row)
 {
     Keys keys{row.Before(watch.owner).toInt(), row.Int(watch.owner)};
-    if (watch.owner == "LoanInternalNo")
-        keys = KeysOf(db.Run("select PolicyPropInternalNo from Loan where LoanInternalNo in (:keys)", {{"keys", List(keys)}}));
     keys.erase(0);
     return keys;
 }
@@ -116,7 +113,7 @@ void Follow(Database& db, const std::vector<Row>& written)
 
     PutDeathsRight(db, written);
     std::map<Service, Keys> work;
-    for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
+    for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(*watch, row));
     if (std::ranges::any_of(written, ConcernsDeaths)) work[spPostPremiumDue].merge(FollowDeaths(db));
     // The documents that are written together with their policy, as by a service, have been put in order by it.
     for (const auto& [watch, row] : rows)

@@ -199,20 +199,22 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
     const print::Report list = Print(MaturityRegister(), "1.7.2024", "31.7.2024");
     EXPECT_EQ(Column(list, "Amount Receivable"), "50,000.00 25,000.00 75,000.00") << "half the premiums were paid on the second";
     EXPECT_EQ(Column(list, "Balance Loan"), "15,000.00 0.00 15,000.00");
+    EXPECT_EQ(Column(list, "Interest"), "700.00 0.00 700.00");
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.4.2024", "1.4.2024", {{"kind", "P"}}), "PolicyNo"), "1 1") << "the last premium, and the count";
 
     const print::Report letters = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
     ASSERT_EQ(letters.body.size(), 1u);
     EXPECT_EQ(Column(letters, "Maturity Amount"), "50,000.00 25,000.00 75,000.00");
-    EXPECT_EQ(Column(letters, "Amount Receivable"), "35,000.00 25,000.00 60,000.00");
+    EXPECT_EQ(Column(letters, "Amount Receivable"), "34,300.00 25,000.00 59,300.00") << "less the interest of January";
 
-    // What was repaid on the running loan, as an import leaves it, isn't owed any more; what was repaid on the one before counts no longer.
+    // What was repaid on the running loan isn't owed any more; what was repaid on the one before counts no longer.
     int key = 9'000;
     for (const auto& [date, principal] : {std::pair("1.3.2022", 2'000), {"1.2.2024", 5'000}}) {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", ++key}, {"Date", D(date)}, {"Type", "PLD"}});
         Put(*db, "InterestPayment",
             {{"InterestPaymentInternalNo", key}, {"InterestPaymentDetailInternalNo", key}, {"PolicyPropInternalNo", kept}, {"Principal", principal}});
     }
+    ledger::PostLoans(*db, {kept});
     const print::Report repaid = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
     EXPECT_EQ(Column(repaid, "Bal. Loan").simplified(), "10,000.00 10,000.00");
     EXPECT_EQ(Column(repaid, "Amount Receivable"), "40,000.00 25,000.00 65,000.00");
