@@ -66,9 +66,7 @@ const struct Watch {
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
-    {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMarriage},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
-    {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowFamily},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowAddress},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowNumber},
@@ -122,6 +120,7 @@ void Follow(Database& db, const std::vector<Row>& written)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);
     for (const auto& [watch, row] : rows)
         if (watch->follow) watch->follow(db, row);
+    FollowPeople(db, written);
     Keys recommenced;
     for (const auto& [key, header] : headers)
         if (header.Text("Type") == "POL" && !header.IsNew() && !header.IsRemoved() && Touched(header, "Date")) {

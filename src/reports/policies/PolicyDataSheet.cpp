@@ -179,7 +179,7 @@ Report Make(Row settings)
     Query query(settings), details;
     const auto policies =
         query.Only("p.PolicyPropInternalNo", "policies")
-            .Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + hasRider + "(1, 11)) as TermRider, " + hasRider +
+            .Rows("select " + PolicyColumns() + ", " + PayableFrom() + " as FUP, " + hasRider + "(1, 11)) as TermRider, " + hasRider +
                   R"((2, 7)) as PremiumWaiver,
         h.Name, joint.Name as JointHolderName, proposer.Name as ProposerName, p.ProposerInternalNo, p.CashOption, p.Nominee, p.AgeOfNominee, p.Appointee, p.RelationWithNominee)" +
                   FromPolicy() + R"(

@@ -104,7 +104,7 @@ TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
 TEST_P(PolicyLists, StatusKnowsOnlyTheRunningLoanAndNothingOfAPolicyThatWasPaidOut)
 {
     const int running = Add("1", "H", "1.2.2014", 20, 1'000, "1.8.2024"), ended = Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2020"),
-              claimed = Add("3", "Y", "1.2.2014", 20, 1'000, "1.2.2020");
+              claimed = Add("3", "Y", "1.2.2014", 20, 1'000, "1.2.2020", {{"HolderInternalNo", 2}});
     Lend(running, "1.8.2020", 10'000, "1.2.2021", 475, 475);
     Lend(running, "1.8.2023", 15'000, "1.2.2024", 700, 700);
     Lend(ended, "1.8.2019", 5'000, "1.2.2020", 200, 200);
@@ -376,6 +376,26 @@ TEST_P(PolicyLists, ADiscontinuedFundIsPaidOnItsDay)
     // Whoever has paid for three years keeps his fund to the end.
     Add("kept", "M", "30.9.2008", 20, 8'000, "28.9.2011", {{"PlanInternalNo", 197}});
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.9.2028", "30.9.2028"), "PolicyNo"), "kept 1");
+}
+
+// Bela's death has ended the policy of both, and then it is claimed.
+TEST_P(PolicyLists, NobodyIsToldOfANextPremiumOnAPolicyThatHasEnded)
+{
+    const Values ofBoth{{"PlanInternalNo", 89}, {"JointHolderInternalNo", 2}};
+    const int couples = Add("1", "Y", "1.2.2020", 15, 10'000, "1.2.2025", ofBoth), hers = Add("2", "Y", "1.2.2020", 15, 10'000, "1.2.2025");
+    Change("PolicyProposal", hers, {{"HolderInternalNo", 2}});
+    const auto told = [&] {
+        const Values own{{"policies", QString::number(couples)}, {"statuses", ""}};
+        QStringList next{Printed(Print(PolicyStatus(), own).body[0], "FUP Date")[0], Printed(Print(PolicyRegister(), own).body[0], "FUP Date")[0],
+                         After(Print(PolicyDataSheet(), {own[0]}).body, "FUP :").join(' ')};
+        return next.join(", ");
+    };
+    EXPECT_EQ(told(), "01/02/2025, 01/02/2025, 01/02/2025");
+    Claim(hers, "DT", "1.6.2024");
+    EXPECT_EQ(told(), ", , ");
+    EXPECT_EQ(Line(Make(ClientDataSheet(), {{"members", "1"}}).body[0].blocks[4], "FUP"), "");
+    Enter("Maturity", "CLA", D("5.6.2024"), {{"PolicyPropInternalNo", couples}, {"MaturityType", "DT"}, {"DiedInternalNo", 2}, {"Amount", 1}});
+    EXPECT_EQ(told(), ", , ");
 }
 
 // A fund for husband and wife pays her sum and goes on. His death ends it.

@@ -336,6 +336,7 @@ TEST_P(Claims, EndAPensionThatHasGoneOnForTheWidow)
             {{"option", halfToSpouse}});
     db->Run("delete from PremiumDue");
     db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
+    db->Run("update Member set Sex = 'F' where MemberInternalNo = :wife", {{"wife", int(wife)}});
     const int his = Add(Claim(), ClaimOf(pension, "DT", {2025, 5, 1}));
     EXPECT_GT(PaidToHeirs(pension).size(), 0u);
     const int own = AddPolicy();    // Hers, which is claimed first.
