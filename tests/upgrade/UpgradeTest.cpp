@@ -29,10 +29,15 @@ class Upgrades : public DatabaseTest {
 protected:
     Upgrades() { QFile::remove(UsualSafetyArchive()); }
 
+    void SetVersion(const QString& version)
+    {
+        db->Execute("update Setting set Version = " + version);
+        db->NoteEdition();
+    }
     void SetBack(const QString& version)
     {
         db->Execute("create table Trace (Number integer, Script text)");
-        db->Execute("update Setting set Version = " + version);
+        SetVersion(version);
         for (const Step& step : StepsBetween(Money::FromText(version), Money::FromText(Database::Version)))
             for (const QString& file : FilesToShip(step)) {
                 const QString table = file == "nav.txt" ? "InsurancePlanNAV" : file == "planreturn.txt" ? "PlanReturn" : file.chopped(4);
@@ -543,7 +548,7 @@ TEST_P(Upgrades, RenewWhatWasSuppliedUnlessTheUserHasChangedIt)
                 EXPECT_NE(today, old) << qPrintable(table) << ' ' << row[0].toInt();
                 for (const auto& [text, upgraded] : {std::pair(own, own), {old, today}}) {
                     db->Run("update " + table + " set " + renewed + " = :text where " + key + " = :key", {{"text", text}, {"key", row[0]}});
-                    db->Execute("update Setting set Version = " + newest.version.ToText());
+                    SetVersion(newest.version.ToText());
                     ASSERT_EQ(Run(), "");
                     EXPECT_EQ(Text(stored), upgraded);
                 }
@@ -679,7 +684,7 @@ TEST_P(Upgrades, StopBeforeAnyChange)
     expectRefused("Version2.131/Plan 842.rtf not found");
     QDir(tool + "/Version2.127").removeRecursively();
     expectRefused("Version2.127 not found");
-    db->Execute("update Setting set Version = 2.055");
+    SetVersion("2.055");
     expectRefused("no way from version 2.055");
 }
 
