@@ -2,7 +2,8 @@
 #include <QString>
 
 // The day on which the premium of a due was paid, in a query that names this `due`; null without a deposit. Where nobody entered the day, as in an
-// import, a premium counts as paid when it fell due, and one that was paid ahead when it was recorded.
+// import, a premium counts as paid when it fell due, or on the last day on which it was known to be unpaid. One that was paid ahead counts when it
+// was recorded.
 QString PaymentDay(const QString& due);
 
 // The condition that the premium of a due was waived: it counts as paid, but nobody has paid it. It needs the due under this name.

@@ -216,6 +216,10 @@ void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRo
     const bool isSure = options.savedOn.isValid() && options.savedOn >= newest;
     const Unknown unknown(isSure ? std::min(options.savedOn, Today()) : Today(), isSure);
     for (PolicyChange& change : book.changes) change = ChangeOf(change.stored, change.record, unknown);
+    book.toldOn = unknown.day;
+    for (const PolicyChange& change : book.changes)
+        if (const TPolicyRecord& r = change.record; isSure && !r.isTransferred && r.FUP.isValid() && r.FUP <= unknown.day)
+            book.unpaid.insert(change.stored.key);
     for (TPolicyRecord& record : added) {
         if (isSure) record.toldOn = unknown.day;
         matcher->AddImportedPolicy(record);

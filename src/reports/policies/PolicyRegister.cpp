@@ -16,7 +16,7 @@ using Columns = std::vector<Column<Row>>;
 // The tax is that of the running policy year, which is counted in years of 365 days.
 QString Select()
 {
-    return "select " + PolicyColumns() + ", p.MaturesOn as MaturityDate, " + FirstUnpaid() +
+    return "select " + PolicyColumns() + ", p.MaturesOn as MaturityDate, " + PayableFrom() +
            R"( as FUP, (select max(Tax) from PlanServiceTax
         where PlanInternalNo = p.PlanInternalNo and DaysBetween(t.Date, :today) / 365 + 1 between FromDuration and ToDuration
             and StartDate <= :today and coalesce(EndDate, :today) >= :today) as Tax, )";

@@ -21,8 +21,8 @@ StatusRow StatusOf(Row policy, const PolicyParts& parts, Money paid)
     // The sum on which these values rest. The next premium may be for another one.
     policy["SumAssured"] = parts.terms.InForce(day, policy.Text("PolicyStatus")).terms.sumAssured;
     if (worth.state == Worth::Closed) return {policy, {}, paid};
-    return {policy,      policy.Date("FUP"), paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(),
-            worth.Loan()};
+    const QDate unpaid = died.isValid() ? QDate() : policy.Date("FUP");
+    return {policy, unpaid, paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(), worth.Loan()};
 }
 
 struct Order {
