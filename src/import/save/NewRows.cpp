@@ -247,6 +247,7 @@ private:
         const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
         const int holder = policy.holder == none ? 0 : members[policy.holder];
         const plans::TPolicyDetail told = PolicyOf(r, holder);
+        const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
         // clang-format off
         batch.Add("PolicyProposal",
                   {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
@@ -258,7 +259,7 @@ private:
                    {"SurvivalBenefitOption", told.SurvivalBenefitOption > 0 ? Of(told.SurvivalBenefitOption) : QVariant()},
                    {"Premium", Of(terms.premium)}, {"Premium2", terms.premium2 > 0 ? Of(terms.premium2) : QVariant()},
                    {"Premium2DOC", terms.premium2From}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid},
-                   {"FupUpdatedOn", r.toldOn}});
+                   {"FupUpdatedOn", r.toldOn}, {"FundInternalNo", ledger::OrNull(plan ? plan->GetDefaultFund() : 0)}});
         // clang-format on
         InsurePrincipal(key, holder, r.plan.PlanInternalNo, r.sumAssured, batch);
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);

@@ -31,8 +31,6 @@ Query& Query::Between(const QString& column)
     return Where(column + " between :from and :to", {{"from", settings.Date("from")}, {"to", settings.Date("to")}});
 }
 
-Query& Query::TickedPolicies() { return TickedInAnyMode().In("p.Mode", "modes"); }
-
 Query& Query::TickedInAnyMode() { return In("p.AgencyInternalNo", "agencies").In("p.PolicyStatus", "statuses"); }
 
 bool Query::TakesMode(const QString& mode) const { return reports::TakesMode(settings, mode); }

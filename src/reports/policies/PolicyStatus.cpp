@@ -44,8 +44,9 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query(settings);
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
-    const auto policies = query.TickedPolicies().Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() +
-                                                      FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
+    query.TickedInAnyMode().In("p.Mode", "modes");
+    const auto policies = query.Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
+                                     Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const auto parts = ReadParts(KeysOf(policies, "PolicyPropInternalNo"));
     const auto paid = PremiumsPaid(policies, parts);
     const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {

@@ -73,13 +73,14 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     query.Where("(p.PolicyStatus = 'M' or (p.EndedOn is null and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) > :today, true)))",
                 {{"today", Today()}});
     const std::vector<Row> found = query.Rows(Sql(choice), range);
-    const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));
+    const QDate last = choice.byPayer ? std::max(choice.to, Today()) : choice.to;
+    const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), last);
     const auto terms = ledger::ReadTerms(Db(), KeysOf(found, "PolicyPropInternalNo"));
     std::vector<DueRow> rows = Worked(found, [&](Row row) {
         const plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
         const ledger::TermsHeld& held = *terms.constFind(row.Int("PolicyPropInternalNo"));
         const bool isAlone = choice.each && !choice.byPayer;
-        const QDate upTo = isAlone ? row.Date("DueDate") : choice.upTo, from = isAlone ? upTo : policy.FUP;
+        const QDate upTo = isAlone ? row.Date("DueDate") : last, from = isAlone ? upTo : policy.FUP;
         const auto isFound = [&](const plans::Flow& due) { return due.Date >= from && due.Date <= upTo && query.TakesMode(held.On(due.Date).mode); };
         if (std::ranges::none_of(policy.Dues, isFound)) return DueRow{row};
         DueRow due{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};

@@ -63,8 +63,7 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query = ChosenForDues(settings);
     query.TickedInAnyMode().NotOlder("u.FUP");
-    const QDate from = settings.Date("from"), to = settings.Date("to");
-    const DueChoice choice{.from = from, .to = to, .each = by == "D", .order = by, .upTo = to, .listsEnded = true};
+    const DueChoice choice{.from = settings.Date("from"), .to = settings.Date("to"), .each = by == "D", .order = by, .listsEnded = true};
     const std::vector<DueRow> rows = FindDues(query, choice);
 
     const bool saving = settings.Text("layout") == "S";

@@ -233,7 +233,7 @@ std::vector<Rule> Rules()
             {{policyKey, date, "NoOfInstallment"}, Describe},
             {{policyKey, "DepositType"}, FollowType},
             {{"DepositType", "OtherAmount", "TopUp"}, FollowTopUp},
-            {{policyKey, date, "NoOfInstallment", "DepositType", "PaidWhenDue"}, FollowPolicy},
+            {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},
             {{policyKey, "OtherAmount", "DepositType"},
              [](Row d) { d.Woke("OtherAmount") || d.Woke("DepositType") || d.Woke(policyKey) ? CheckTopUp(d) : void(); }},
             {{"PremiumDeposit"}, AddUp}};

@@ -176,6 +176,7 @@ void RunStep(const Step& step, Toolkit& kit, const std::function<void()>& last)
                 }
                 kit.GrantAll();
                 kit.db.Run("update Setting set Version = :version", {{"version", QVariant::fromValue(step.writes)}});
+                kit.db.NoteEdition();
                 if (last) last();
             });
         });
