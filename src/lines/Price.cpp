@@ -378,14 +378,13 @@ QString NoRate(const PlanLine& line)
     const plans::TRider* rider = hasPlanRate ? RiderWithoutRate(*line.Plan(), open) : nullptr;
     if (const QString why = rider ? WhyNotSold(line, *rider) : QString(); !why.isEmpty()) return why;
     const bool isOfProposer = rider && rider->RiderInternalNo == plans::premiumWaiver;
-    const int age = isOfProposer ? GetAgeOnDate(true, line.ProposerBirthDate, line.DOC) : line.Age(),
-              term = isOfProposer ? rider->RiderTerm : line.Term;
+    const int age = isOfProposer ? GetAgeOnDate(true, line.ProposerBirthDate, line.DOC) : line.Age();
     const QString what =
         hasPlanRate && LacksOccupationExtra(line)
             ? QString("The tariff has no extra for occupation class %1 of plan %2 at age %3 and term %4").arg(line.ClassType)
         : rider ? QString("The tariff has no rate for the rider %1 of plan %2 at age %3 and term %4").arg(RiderShortName(rider->RiderInternalNo))
                 : QString("The tariff has no rate for plan %1 at age %2 and term %3");
-    return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(age).arg(term);
+    return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(age).arg(isOfProposer ? rider->RiderTerm : line.Term);
 }
 
 QString NoPrice(const PlanLine& line)

@@ -46,7 +46,7 @@ struct Tabulator {
         policy.PremiumPayingTerm = mode == "P" ? 1 : line.ppt;
         policy.Mode = mode;
         policy.SumAssured = lines::SoldSum(policy, sum);
-        if (line.age >= 18) policy.AccidentAmount = plans::AccidentCoverOfSum(policy, line.plan->GetMaxAccidentSA(policy));
+        if (line.age >= 18) policy.AccidentAmount = plans::UsualAccidentCover(policy);
         return policy;
     }
 
