@@ -70,14 +70,16 @@ void Bring(Database& db, Database& book, const QString& table)
     const QSqlRecord known = book.Run("select * from Live" + table).record();
     book.Execute("create index temp.ix" + table + " on Live" + table + " (" + known.fieldName(0) + ')');
     QStringList columns;
+    QList<int> places;
     std::vector<QVariantList> rows;
     db.Attempt([&] {
         QSqlQuery live = db.Run("select * from " + table);
-        for (int i = 0; i < live.record().count(); ++i)
-            if (known.contains(live.record().fieldName(i))) columns << live.record().fieldName(i);
+        const QSqlRecord all = live.record();
+        for (int place = 0; place < all.count(); ++place)
+            if (known.contains(all.fieldName(place))) columns << all.fieldName(place), places << place;
         while (live.next()) {
             rows.emplace_back();
-            for (const QString& column : columns) rows.back() << live.value(column);
+            for (const int place : places) rows.back() << live.value(place);
         }
     });
     if (!rows.empty()) book.Insert("Live" + table, columns, rows);

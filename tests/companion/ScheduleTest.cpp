@@ -527,8 +527,9 @@ TEST_P(Schedules, ADeskWithoutAnAccountTellsOfNoFailureWhileAnotherOneSends)
     EXPECT_EQ(post(server.Host(), Upload::Now), "Success");
     Put(*db, "Member", {{"MemberInternalNo", 4}, {"Name", "M4"}, {"ActualBirthDate", QDate(1980, 1, 4)}});
     const ClockAt tomorrow(Now().addDays(1));
-    EXPECT_EQ(post("", Upload::InBackground), "Nothing");
-    EXPECT_EQ(post("", Upload::Now), "1 message(s) go out from the desk that has the SMS account");
+    const QString waits = "1 message(s) could not be sent and wait in the SMS queue";    // The built-in database has no other desk.
+    EXPECT_EQ(post("", Upload::InBackground), db->IsServer() ? "Nothing" : waits);
+    EXPECT_EQ(post("", Upload::Now), db->IsServer() ? "1 message(s) go out from the desk that has the SMS account" : waits);
 }
 
 TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwice)

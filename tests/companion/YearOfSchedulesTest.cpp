@@ -326,7 +326,9 @@ protected:
                                     "and DueDate >= :today"
                                   : "select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = 200 + :key and "
                                     "LastUnPaidPremium >= :today",
-                    {{"key", member}, {"today", today.addDays(-mostDaysLate)}});    // What is confirmed late may be about a premium that is over.
+                    {{"key", member},
+                     {"today", today.addDays(-mostDaysLate *
+                                             (wasRestored.isValid() ? 2 : 1))}});    // What is confirmed late may be about a premium that is over.
         while (open.next()) days << Normal(Type::Date, open.value(0)).toDate();
         return days;
     }
@@ -370,6 +372,7 @@ protected:
     auto Knowledge() { return std::tie(schedules, isOn, daysBefore, begun, wasReset, toTell, dead, deleted); }
     struct Archive {
         QString file;
+        QDate day;
         std::tuple<std::map<QChar, int>, std::map<QChar, bool>, std::map<QChar, int>, QSet<QChar>, std::map<QChar, QDate>,
                    std::map<QChar, QList<QDate>>, QSet<int>, QSet<int>>
             known;
@@ -387,9 +390,9 @@ protected:
 
     void BackUp()
     {
-        const QString name = QString::number(archives.size());
+        const QString name = today.toString(Qt::ISODate);
         Mark(name);
-        Archive archive{folder.filePath(name), Knowledge(), Cells(*db), Random(3) == 0};
+        Archive archive{folder.filePath(name), today, Knowledge(), Cells(*db), Random(3) == 0};
         Note("backup " + name + (archive.isOld ? " of the last version" : ""));
         const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
         if (archive.isOld)
@@ -440,7 +443,9 @@ protected:
     }
     void RestoreSome()
     {
-        const Archive& archive = archives[archives.size() - 1 - size_t(Random(std::min(3, int(archives.size()))))];
+        std::erase_if(archives, [this](const Archive& old) { return old.day.addDays(10) < today; });
+        if (archives.empty()) return;
+        const Archive& archive = archives[size_t(Random(int(archives.size())))];
         wasRestored = today;
         Note("restored: " + QFileInfo(archive.file).fileName());
         while (!Restores(archive) && !HasFailure()) {
@@ -496,8 +501,8 @@ void YearOfSchedules::Passes(int months, bool withRestores)
         gateway.losesNext = Random(20) == 0;
         const qsizetype keptBefore = gateway.kept.size();
         answers.said.clear();
-        if (withRestores && !away && Random(8) == 0) BackUp();
-        if (withRestores && !archives.empty() && Random(8) == 0) RestoreSome();
+        if (withRestores && !away && Random(5) == 0) BackUp();
+        if (withRestores && Random(8) == 0) RestoreSome();
         if (Random(2)) HappensInTheBook();
         if (Random(6) == 0 && today > start) HappensToASchedule();
         if (away > 0)
@@ -536,7 +541,7 @@ void YearOfSchedules::Passes(int months, bool withRestores)
 
 TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut) { Passes(12, false); }
 
-// Every week or so the agent makes a backup, and as often he restores one of the last three. Without a SEED this goes on for some months.
+// Every few days the agent makes a backup, and every week or so he restores one of the last ten days. Without a SEED this goes on for some months.
 TEST_P(YearOfSchedules, AlsoWhenBackupsAreRestored)
 {
     Passes(qEnvironmentVariableIsSet("SEED") ? 12 : 3, true);

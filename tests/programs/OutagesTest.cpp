@@ -556,6 +556,27 @@ TEST_F(Outages, ARegisterThatCouldNotBeReadIsReadLater)
     EXPECT_EQ(list.Set().At(0).Text("ShortCaption"), "Bonus");
 }
 
+// Once a message is closed, the window comes to the front again, and what is outdated there is read anew.
+TEST_F(Outages, ARegisterTellsOnceThatItCouldNotBeRead)
+{
+    struct : Answers {
+        void Say(const QString& message, Kind kind) override
+        {
+            Answers::Say(message, kind);
+            QEvent comesToFront(QEvent::WindowActivate);
+            if (said.size() < 5) QApplication::sendEvent(list, &comesToFront);
+        }
+        Register* list;
+    } user;
+    Register list(*desk, *screens.Find("Caption"), screens);
+    user.list = &list;
+    desk->Tell({"Caption"});
+    relay->down = true;
+    QEvent comesToFront(QEvent::WindowActivate);
+    QApplication::sendEvent(&list, &comesToFront);
+    EXPECT_EQ(user.said.size(), 1);
+}
+
 TEST_F(Outages, ARowThatAnotherDeskHasDeletedIsOpened)
 {
     Put(*desk, "Caption", {{"CaptionInternalNo", 900}, {"ShortCaption", "Advice"}});

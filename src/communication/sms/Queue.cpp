@@ -335,7 +335,7 @@ Outcome WithoutAccount(Database& db, const std::vector<Row>& rows)
 
 bool AnotherDeskSends(Database& db)
 {
-    return !Gateway(NewGateway).IsSet() &&
+    return db.IsServer() && !Gateway(NewGateway).IsSet() &&
            db.Int("select count(*) from SMSQueue where ScheduleOn is not null and SentOn > :lately", {{"lately", Now().addMonths(-1)}}) > 0;
 }
 

@@ -169,10 +169,10 @@ void TfrmMain::PollReminders()
     if (std::exchange(isReminding, true)) return;
     const QString ofReminders = Unasked([this] { ShowDueReminders(*db, screens); });
     isReminding = false;
-    ShowNotice(refusal.isEmpty() ? ofReminders : refusal);
     // What is typed into a dialog can't be saved any more, but its user may want to read it.
-    if (std::exchange(hasAnotherBook, false) && !QApplication::activeModalWidget())
-        Try([this, place = db->Place()] { Login(place.user, place.password); });
+    const bool opensAnew = std::exchange(hasAnotherBook, false) && !QApplication::activeModalWidget();
+    ShowNotice(opensAnew ? QString() : refusal.isEmpty() ? ofReminders : refusal);
+    if (opensAnew) Try([this, place = db->Place()] { Login(place.user, place.password); });
 }
 
 }

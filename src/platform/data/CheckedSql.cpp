@@ -3,7 +3,6 @@
 #include "platform/data/Schema.h"
 #include <QDeadlineTimer>
 #include <QScopeGuard>
-#include <QSqlDriver>
 #include <QSqlError>
 #include <QSqlRecord>
 #include <sqlite3.h>

@@ -239,13 +239,15 @@ void Database::Reconnect()
     ServerResult::RefuseWhileWaiting();
     handle.close();
     if (!handle.open()) throw ConnectionLost();
+    if (IsServer()) {
+        QSqlQuery begun = Query();
+        if (!begun.exec(QString(beginOnServer) + "; select " + (editions.isEmpty() ? "null" : edition)) || !begun.next()) {
+            handle.close();    // So the next step looks again.
+            throw ConnectionLost();
+        }
+        CheckEdition(begun.value(0));
+    }
     heard = -1;
-    if (!IsServer()) return;
-    QSqlQuery begun = Query();
-    if (begun.exec(QString(beginOnServer) + "; select " + (editions.isEmpty() ? "null" : edition)) && begun.next())
-        return CheckEdition(begun.value(0));
-    handle.close();    // So the next step looks again.
-    throw ConnectionLost();
 }
 
 void Database::NoteEdition()

@@ -158,6 +158,7 @@ void TfrmFamilyGlance::ShowFamily(int key)
 {
     onlyFamily = key;
     tree->clear();
+    outdated = false;    // Also if it fails: the message brings the window back to the front, and with it the next one.
     Try([this] { AddNodes(nullptr); });
     tree->setCurrentItem(tree->topLevelItem(0));
     if (key && tree->currentItem()) tree->currentItem()->setExpanded(true);
@@ -344,6 +345,7 @@ void TfrmFamilyGlance::Reload()
     for (const QTreeWidgetItem* node = tree->topLevelItem(0); node; node = tree->itemBelow(node))    // Members may be open in a closed family.
         if (node->isExpanded()) open << pathTo(node);
     tree->clear();
+    outdated = false;    // Also if it fails: the message brings the window back to the front, and with it the next one.
     Try([this] { AddNodes(nullptr); });
     for (const QVariantList& path : open) reach(path)->setExpanded(true);
     QTreeWidgetItem* reached = reach(chosen);

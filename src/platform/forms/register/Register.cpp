@@ -208,9 +208,9 @@ void Register::ShowRange(QDate from, QDate to, const QString& titleLine)
 void Register::Reload()
 {
     const BusyCursor busy;
+    outdated = false;    // Also if it fails: the message brings the window back to the front, and with it the next one.
     if (set.Sql().contains(":today")) set.OpensWith(filter->Parameters());    // It may be another day.
     wasRead |= Try([&] { set.Reopen(); });
-    outdated = false;
 }
 
 void Register::FollowList()
