@@ -38,7 +38,6 @@ Line LineOf(std::shared_ptr<const PolicyOverTime> stored)
 {
     Line policy{lines::PlanLine{stored->args}};
     policy.AsOnDate = policy.FUP = {};
-    policy.Rest = {};
     policy.NCO = {};
     policy.Key = policy.StoredKey;
     policy.IsPrevious = true;

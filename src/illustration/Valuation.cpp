@@ -32,10 +32,9 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     args.AsOnDate = line.DOC.addYears(year);
     for (auto* flows : {&args.TopUps, &args.Withdrawals}) std::erase_if(*flows, [&](const plans::Flow& flow) { return flow.Date > args.AsOnDate; });
     TakeTerms(line, args.AsOnDate, args);
-    const bool isPaidForGood = line.Terms.HaveChanged() && args.Mode == "P" && args.PremiumPayingTerm > 1;    // Its terms tell how far.
     // Whoever pays by the month has paid as much by the year's end as he who pays at its beginning. A fund has only what it was paid by the day.
     const QDate paid = line.plan->traits.unitLinked ? args.AsOnDate : line.DOC.addYears(year + 1).addDays(-1);
-    if (!isPaidForGood) args.FUP = std::min(plans::NextDue(args, paid), PremiumsEnd(line));
+    if (!args.Former.IncludeRest) args.FUP = std::min(plans::NextDue(args, paid), PremiumsEnd(line));
     return args;
 }
 

@@ -178,7 +178,6 @@ private:
         const bool isLastDay = !plan.IsAnnuity() && (plan.traits.surrenderToAge ? row.Age >= 100 : year == line.Term);
         BenefitArgs saving = now;
         std::tie(saving.Premium, saving.AccidentAmount, saving.Riders) = std::tie(valued.Premium, valued.AccidentAmount, valued.Riders);
-        if (saving.Rest.Date.isValid()) saving.Rest = valued.Rest;
         plans::RateWatch rates;
         if (plan.traits.unitLinked) held = RoundAmount(plan.CalcSurrenderValue(saving));
         const bool growsOn = plan.traits.unitLinked && !isDiscontinued && !IsSurrenderedNow() && year < FundYears(line);

@@ -1,12 +1,12 @@
 #include "ledger/Follow.h"
 #include "ledger/Posting.h"
+#include "plans/Plan.h"
 
 namespace ledger {
 
-// The fund that buys the units of a policy: its own, else that of its latest purchase, else the usual one of its plan.
+// Where nobody has named the fund of a policy, it is that of its latest purchase, else the usual one of its plan. That changes with each offer.
 static QVariant FundOf(Database& db, Row policy, const std::vector<Row>& units)
 {
-    if (policy.Has("FundInternalNo")) return policy.Value("FundInternalNo");
     Row latest;
     for (const Row& unit : units)
         if (unit.Has("FundInternalNo") && unit.Amount("Purchase") > 0 && (!latest || unit.Date("Date") >= latest.Date("Date"))) latest = unit;
@@ -27,11 +27,12 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const std::vector<Row>&
         else
             sum += row.Amount("Purchase") - row.Amount("Sale");
     }
-    const auto buysUnits = [](Row deposit) { return deposit.Amount("Unit") > 0 && !deposit.Has("BounceDate"); };
-    const QVariant fund = std::ranges::any_of(deposits, buysUnits) ? FundOf(db, policy, stored) : QVariant();
+    const bool isNamed = policy.Has("FundInternalNo");
+    const plans::TDMPlan* plan = isNamed ? nullptr : plans::FindPlan(policy.Int("PlanInternalNo"));
+    if (plan && plan->traits.unitLinked) policy["FundInternalNo"] = FundOf(db, policy, stored);
     bool any = !stored.empty();
     for (const Row& deposit : deposits) {
-        if (!buysUnits(deposit) || fund.isNull()) continue;
+        if (deposit.Amount("Unit") <= 0 || deposit.Has("BounceDate") || !policy.Has("FundInternalNo")) continue;
         const auto known = left.extract(deposit.Int("PremiumDepositInternalNo"));
         const Row row = known ? known.mapped() : set.Add();
         if (!known) {
@@ -44,7 +45,7 @@ void KeepUnits(Database& db, RecordSet& set, Row policy, const std::vector<Row>&
         const auto hasSold = [&](Row other) {
             return other.Has("Sale") && other.Value("FundInternalNo") == row.Value("FundInternalNo") && other.Date("Date") >= row.Date("Date");
         };
-        if (!known || (policy.Has("FundInternalNo") && std::ranges::none_of(stored, hasSold))) row["FundInternalNo"] = fund;
+        if (!known || (isNamed && std::ranges::none_of(stored, hasSold))) row["FundInternalNo"] = policy.Value("FundInternalNo");
         row["Purchase"] = deposit.Amount("Unit");
         row["Sale"] = 0;
         sum += deposit.Amount("Unit");

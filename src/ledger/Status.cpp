@@ -1,5 +1,6 @@
 #include "plans/Status.h"
 #include "core/Modes.h"
+#include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
@@ -27,6 +28,14 @@ QString StoppedFrom()
 {
     return "case when p.PlanInternalNo in " + plans::SqlOfPlansWhere([](const plans::PlanTraits& plan) { return plan.unit.lockInYears > 0; }) +
            " then " + FirstUnpaid() + " end";
+}
+
+// The first premium that was unpaid when one of the two lives died, if somebody has paid it since.
+QString PaidAfterDeath()
+{
+    return "case when m.DiedOn is not null or second.DiedOn is not null then (select min(late.DueDate) from PremiumDue as late "
+           "where late.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
+           PaymentDay("late") + " > case when second.DiedOn < m.DiedOn then second.DiedOn else coalesce(m.DiedOn, second.DiedOn) end) end";
 }
 
 // Who is insured by the policy p beside its holder and its second life: the latest death among them, and whether one of them lives.
@@ -87,7 +96,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
 {
     Values asked = values;
     asked.emplace_back("day", asOn);
-    static const QString closingClaim = ClosingClaim(), stoppedFrom = StoppedFrom();
+    static const QString closingClaim = ClosingClaim(), stoppedFrom = StoppedFrom(), paidAfterDeath = PaidAfterDeath();
     QSqlQuery row =
         db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
                "p.LastUnPaidPremium, " +
@@ -99,7 +108,9 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                    "case when m.DiedOn is not null then (select max(life.DiedOn) " +
                    otherLives + "not null) end, case when m.DiedOn is not null then exists (select 1 " + otherLives + "null) end, " + stoppedFrom +
                    ", (select c.Term from Conversion as c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.Term is not null "
-                   "order by c.ConversionInternalNo desc limit 1) "
+                   "order by c.ConversionInternalNo desc limit 1), " +
+                   paidAfterDeath +
+                   " "
                    "from PolicyProposal p "
                    "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
                    "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
@@ -113,12 +124,13 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
         Kept& now = status.now;
         const int plan = row.value(2).toInt(), storedTerm = row.value(4).toInt(), payingTerm = row.value(5).toInt();
         const QString mode = row.value(3).toString(), claim = row.value(10).toString();
-        const QDate commencement = date(6), unpaid = date(7), birth = date(8);
+        const QDate commencement = date(6), birth = date(8);
         const bool byNearBirthday = row.value(9).toBool();
         const QVariant isOwing = row.value(11);    // null: not asked
         const Deaths deaths{date(16), date(17), date(19), !row.value(18).isNull(), row.value(20).toBool()};
         const QDate died = deaths.End(plan),
                     day = died.isValid() ? std::min(died, asOn) : asOn;    // Until his heirs claim it, it stays as he left it.
+        const QDate late = died.isValid() ? date(23) : QDate(), unpaid = late.isValid() ? late : date(7);
         const int term = storedTerm < 1 ? 100 - GetAgeOnDate(byNearBirthday, birth, commencement) : storedTerm;
         status.terms = {.PlanInternalNo = plan, .HolderBirthDate = birth, .DOC = commencement, .Term = term};
         if (!claim.isEmpty()) {
@@ -134,7 +146,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                                        .FUP = isPaid ? QDate() : unpaid,
                                                        .HolderBirthDate = birth,
                                                        .AsOnDate = day,
-                                                       .OwesSingle = isOwing.toBool()});
+                                                       .OwesSingle = late.isValid() || isOwing.toBool()});
         }
         if (now.letter != "C" && now.letter != "S") now.endedOn = died;
         if (now.letter != "C" && deaths.HaveAllDied()) now.paysUntil = deaths.Last();
@@ -143,7 +155,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
             life.Mode = mode, life.PremiumPayingTerm = payingTerm;
             // A conversion may begin after the premiums that are still owed. Without them it never does.
             if (!row.value(22).isNull() && !HasStoppedPaying(now.letter)) life.Term = row.value(22).toInt();
-            FindEnds(now, life, date(21));
+            FindEnds(now, life, late.isValid() ? late : date(21));
         }
         take(status);
     }

@@ -4,7 +4,9 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Records.h"
+#include "plans/Plan.h"
 #include "plans/RiderTerms.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -144,19 +146,17 @@ bool IsPaidUp(const plans::TRider& rider, QDate commencement, QDate newPremium)
     return rider.RiderPremiumPayingTerm > 0 && commencement.addYears(rider.RiderPremiumPayingTerm) <= newPremium;
 }
 
-// They are stored with an instalment of the mode in which the policy began. A single premium for the rest leaves what was paid for them until then,
-// and a new premium holds nothing for those that are paid up.
+// They are stored with an instalment of the mode in which the policy began. A new premium holds nothing for those that are paid up.
 void TermsHeld::FitRiders(plans::TPolicyDetail& policy, QDate newPremium) const
 {
     if (!HaveChanged()) return;
-    const QString& mode = policy.Rest.Date.isValid() ? policy.Rest.Mode : policy.Mode;
     for (plans::TRider& rider : policy.Riders) {
-        rider.RiderPremium = IsPaidUp(rider, policy.DOC, newPremium) ? Money() : InstalmentInMode(rider.RiderPremium, First().mode, mode);
+        rider.RiderPremium = IsPaidUp(rider, policy.DOC, newPremium) ? Money() : InstalmentInMode(rider.RiderPremium, First().mode, policy.Mode);
         plans::Fit(rider, policy);
     }
 }
 
-void TermsHeld::PutOn(const Period& held, plans::TPolicyDetail& policy) const
+void TermsHeld::PutOn(const Period& held, bool forRules, plans::TPolicyDetail& policy) const
 {
     const Terms& terms = held.terms;
     // A pension is bought for its sum. Once a part of that was taken in cash, price and annuity are those of the rest.
@@ -167,30 +167,45 @@ void TermsHeld::PutOn(const Period& held, plans::TPolicyDetail& policy) const
     policy.PlanInternalNo = terms.plan;
     policy.Term = terms.term;
     policy.PremiumPayingTerm = terms.payingYears;
-    policy.Mode = terms.mode;
     policy.SumAssured = terms.sumAssured;
     policy.AccidentAmount = terms.accidentAmount;
-    policy.Premium = terms.PremiumOn(std::min(plans::UnpaidFrom(policy), policy.AsOnDate));
-    plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     // A single premium for the rest leaves the paying term as it was sold, since benefits and rates go by it. Once it is paid, the policy stands as
-    // one whose premiums are kept up.
-    policy.Rest = {};
-    if (terms.mode == "P" && terms.payingYears > 1) {
-        policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
-        policy.Rest = {terms.before.until, terms.PremiumOn(terms.before.until), terms.before.mode, terms.before.premium};
-    }
+    // one whose premiums are kept up, and counts as one that goes on as it did before. Only a fund gets it as it is.
+    const bool isForRest = terms.mode == "P" && terms.payingYears > 1;
+    const plans::TDMPlan* plan = plans::FindPlan(terms.plan);
+    const bool goesOn = forRules && isForRest && terms.before.until.isValid() && !(plan && plan->traits.unitLinked);
+    policy.Mode = goesOn ? terms.before.mode : terms.mode;
+    policy.Premium = goesOn ? terms.before.premium : terms.PremiumOn(std::min(plans::UnpaidFrom(policy), policy.AsOnDate));
+    plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
+    if (isForRest) policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
+    policy.Former = {.IncludeRest = isForRest};
     policy.Riders = riders;
     FitRiders(policy, held.newPremium);
 }
 
 void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& statusToday) const
 {
-    if (HaveChanged()) PutOn(InForce(day, statusToday), policy);
+    if (!HaveChanged()) return;
+    const Period& held = InForce(day, statusToday);
+    PutOn(held, true, policy);
+    plans::FormerPremiums& former = policy.Former;
+    former.Until = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
+    former.Paid = Instalments(policy.DOC, former.Until);
+    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
+    if (!plan) return;
+    // They are compared without what was for accident cover and riders: a conversion may have ended these.
+    former.Instalment = PaidForTheSum(*plan, policy);
+    const Period* period = nullptr;
+    plans::TPolicyDetail then;
+    for (plans::Flow& paid : former.Paid) {
+        if (const Period* const own = &PeriodOn(paid.Date); own != period) PutOn(*(period = own), true, then = policy);
+        paid.Amount = Money::MulDiv(paid.Amount, PaidForTheSum(*plan, then), then.Premium);
+    }
 }
 
 void TermsHeld::PutOnDue(plans::TPolicyDetail& policy, QDate due) const
 {
-    if (HaveChanged()) PutOn(due.isValid() ? PeriodOn(due) : periods.back(), policy);
+    if (HaveChanged()) PutOn(due.isValid() ? PeriodOn(due) : periods.back(), false, policy);
 }
 
 void SetSumsInForce(Database& db, const std::vector<Row>& policies)

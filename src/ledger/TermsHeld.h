@@ -35,14 +35,15 @@ public:
     // whatever was paid until then, and is nothing where none were.
     bool AsksAtOnce(QDate commencement, QDate due, QDate dueBefore) const;
 
+    QDate unpaid;    // The first premium that nobody has paid. Whoever asks about a day in the past sets the one that was unpaid then.
+
 private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);
     const Period& PeriodOn(QDate day) const;
-    void PutOn(const Period& held, plans::TPolicyDetail& policy) const;
+    void PutOn(const Period& held, bool forRules, plans::TPolicyDetail& policy) const;
 
     std::vector<Period> periods;
     std::vector<plans::TRider> riders;    // Of a converted policy, as they were sold.
-    QDate unpaid;                         // The first premium that nobody has paid.
 };
 
 QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);    // by their keys

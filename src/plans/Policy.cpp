@@ -123,9 +123,15 @@ QDate LastDue(const TPolicyDetail& policy)
     return GetMonthsToFirstDue(policy.Mode, policy.DOC, policy.FUP) ? last : std::max(last, usual);
 }
 
+static bool HasPaidRest(const TPolicyDetail& policy, QDate before)
+{
+    return policy.Mode != "P" && policy.Former.IncludeRest && policy.Former.Until <= before;
+}
+
 int MonthsPaid(const TPolicyDetail& policy, QDate before)
 {
     const int step = GetModeMonths(policy.Mode), most = policy.PremiumPayingTerm ? 12 * policy.PremiumPayingTerm : INT_MAX;
+    if (HasPaidRest(policy, before)) return most;
     if (!policy.ShiftedDue.isValid()) return std::min(step * GetNoofPremiumPaid(policy.Mode, policy.DOC, before), most);
     int months = GetMonthsToFirstDue(policy.Mode, policy.DOC, policy.ShiftedDue);
     for (QDate due = NextDue(policy, policy.DOC); due < before; due = AddOneInstalment(policy.Mode, due)) months += step;
@@ -134,10 +140,9 @@ int MonthsPaid(const TPolicyDetail& policy, QDate before)
 
 Money CountPremiums(const TPolicyDetail& policy, QDate before)
 {
-    const PaidAtOnce& rest = policy.Rest;
-    const bool isRestPaid = policy.Mode != "P" && rest.Premium > 0 && rest.Date < before;
-    return Money(MonthsPaid(policy, isRestPaid ? rest.Date : before)) / std::max(GetModeMonths(policy.Mode), 1) +
-           (isRestPaid ? rest.Amount / rest.Premium : Money());
+    if (!HasPaidRest(policy, before)) return Money(MonthsPaid(policy, before)) / std::max(GetModeMonths(policy.Mode), 1);
+    const Flow& rest = policy.Former.Paid.back();
+    return CountPremiums(policy, rest.Date) + rest.Amount / policy.Former.Instalment;
 }
 
 Money PaidShare(const TPolicyDetail& policy, Money amount)
@@ -148,10 +153,20 @@ Money PaidShare(const TPolicyDetail& policy, Money amount)
 
 std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium)
 {
+    const FormerPremiums& former = policy.Former;
     std::vector<Flow> premiums;
-    for (int i = 0; i < count; ++i)
-        premiums.push_back({policy.DOC.addMonths(i * GetModeMonths(policy.Mode)), premium * std::min<Money>(count - i, 1)});
+    for (const Flow& paid : former.Paid) premiums.push_back({paid.Date, Money::MulDiv(premium, paid.Amount, former.Instalment)});
+    const QDate from = former.Paid.empty() ? policy.DOC : former.Until;
+    const Money left = former.Paid.empty() ? count : count - CountPremiums(policy, from);
+    for (int i = 0; i < left; ++i) premiums.push_back({from.addMonths(i * GetModeMonths(policy.Mode)), premium * std::min<Money>(left - i, 1)});
     return premiums;
+}
+
+Money SumOfFirst(const TPolicyDetail& policy, Money count, Money premium)
+{
+    Money sum;
+    for (const Flow& paid : FirstPremiums(policy, count, premium)) sum += paid.Amount;
+    return sum;
 }
 
 Facts FactsOf(const TPolicyDetail& policy, int age)

@@ -43,11 +43,11 @@ struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's pric
     Money Amount{};
 };
 
-struct PaidAtOnce {    // by a single premium in place of all later ones
-    QDate Date{};      // on which it fell due
-    Money Amount{};
-    QString Mode{};     // in which the policy paid before,
-    Money Premium{};    // and one instalment of that
+struct FormerPremiums {          // of a stored policy, on terms that a conversion has changed
+    std::vector<Flow> Paid{};    // each on its day
+    QDate Until{};               // From this day on the premiums are today's.
+    Money Instalment{};          // one of today's, to compare them with
+    bool IncludeRest = false;    // The last one was a single premium for all that were to come.
 };
 
 struct TPolicyDetail {
@@ -69,7 +69,7 @@ struct TPolicyDetail {
     int NomineeAge = 0;    // or a dependant's
     int FundInternalNo = 0;
     int StopPremiumPayment = 0;    // the year after which premiums stop
-    PaidAtOnce Rest{};             // of a stored policy whose mode a conversion has changed to a single premium
+    FormerPremiums Former{};
     // Pensions
     QString AnnuityMode{};
     Money Annuity{};    // one instalment
@@ -107,23 +107,18 @@ QDate NextDue(const TPolicyDetail& policy, QDate date);
 // The last one of all, since they go on from the FUP.
 QDate LastDue(const TPolicyDetail& policy);
 // The premiums that have fallen due before a date, and the months that they pay for. Where the dues are shifted, what was paid until the
-// first of them is a part of a premium: 4.25.
+// first of them is a part of a premium: 4.25. A single premium for the rest counts as so many of those in whose place it came.
 Money CountPremiums(const TPolicyDetail& policy, QDate before);
 int MonthsPaid(const TPolicyDetail& policy, QDate before);
-// For rules that count premiums: the policy in the mode in which it paid until a single premium took the place of the rest. That one counts as the
-// instalments that it would have paid for. Any other policy stays as it is.
-template<class Policy> Policy InInstalments(Policy policy)
-{
-    if (policy.Rest.Date.isValid()) std::tie(policy.Mode, policy.Premium) = std::tie(policy.Rest.Mode, policy.Rest.Premium);
-    return policy;
-}
 // So much of an amount as the premiums paid are of all premiums.
 Money PaidShare(const TPolicyDetail& policy, Money amount);
 // What the tables of a plan are asked with; a rule sets what else its table speaks of.
 Facts FactsOf(const TPolicyDetail& policy, int age);
 
-// The first premiums, each on its day. Of 4.25 the last is a quarter of one.
+// The first premiums, each on its day, for rules that give back what was paid. Of 4.25 the last is a quarter of one. Those on former terms are as
+// much dearer or cheaper than `premium` as they were than today's.
 std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium);
+Money SumOfFirst(const TPolicyDetail& policy, Money count, Money premium);
 
 // What the figures of the future rest on.
 struct Assumptions {

@@ -57,7 +57,6 @@ Timeline::Timeline(const TPolicyDetail& policy, const PlanTraits& traits)
     } else {
         bonusYears = deathYears = policy.PremiumPayingTerm;
         yearsPaidFor = std::min(years, policy.PremiumPayingTerm);
-        if (policy.Rest.Date.isValid()) deathYears = std::min(years + 1, deathYears);    // The years to come are paid for, but not earned yet.
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
+#include "plans/RiderNo.h"
 #include "plans/Status.h"
 #include "plans/units/StoppedFund.h"
 #include "platform/system/Today.h"
@@ -67,6 +68,26 @@ PolicyParts ReadParts(Row policy)
     return parts;
 }
 
+namespace {
+
+// The first premium that was unpaid on a day, also if it was paid since, and the first one on record. What is waived counts as paid when it falls
+// due.
+std::pair<QDate, QDate> UnpaidOn(QDate day, int policy)
+{
+    RecordSet dues(Db(), "select min(d.DueDate) as FromDate, min(case when d.PremiumAmount > d.AdjustAmount or coalesce(" + PaymentDay("d") +
+                             ", d.DueDate) > :day then d.DueDate end) as FUP from PremiumDue as d where d.PolicyPropInternalNo = :policy");
+    dues.Open({{"policy", policy}, {"day", day}});
+    return {dues.At(0).Date("FUP"), dues.At(0).Date("FromDate")};
+}
+
+// The first premium that falls due after a day; the end of premiums, if none does.
+QDate NextToPay(const BenefitArgs& args, QDate day)
+{
+    const QDate next = NextDue(args, day);
+    return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, next) ? args.DOC.addYears(args.PremiumPayingTerm) : next;
+}
+}
+
 BenefitArgs PolicyOn(QDate day, Row p, const PolicyParts& parts)
 {
     BenefitArgs args{{.StoredKey = p.Int("PolicyPropInternalNo"),
@@ -100,9 +121,17 @@ BenefitArgs PolicyOn(QDate day, Row p, const PolicyParts& parts)
     args.Members = parts.members;
     args.Riders = parts.riders;
     FindShiftedDue(args, args.FUP);
+    ledger::TermsHeld terms = parts.terms;
+    const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
+    const bool asksThen = (args.Mode != "P" || terms.HaveChanged()) && (day < Today() || hasWaiver || p.Has("EndedOn"));
+    QDate firstKnown;
+    if (asksThen) std::tie(args.FUP, firstKnown) = UnpaidOn(day, args.StoredKey), terms.unpaid = args.FUP;
     // Up to where other terms begin, all is paid.
-    if (const QDate change = parts.terms.ChangeAfter(day); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
-    parts.terms.Put(args, day, p.Text("PolicyStatus"));
+    if (const QDate change = terms.ChangeAfter(day); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
+    terms.Put(args, day, p.Text("PolicyStatus"));
+    // Of those before the first one on record nobody knows when they were paid: when they fell due, and what lies ahead today before that.
+    const QDate next = asksThen && terms.unpaid == firstKnown ? NextToPay(args, day) : QDate();
+    if (next.isValid() && next <= Today()) args.FUP = std::min(next, UnpaidFrom(args));
     return args;
 }
 

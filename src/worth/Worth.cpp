@@ -66,38 +66,6 @@ QString Worth::Joins()
         left join Member as proposer on proposer.MemberInternalNo = p.ProposerInternalNo )";
 }
 
-namespace {
-
-// The first premium that falls due after a day; the end of premiums, if none does.
-QDate NextToPay(const BenefitArgs& args, QDate day)
-{
-    const QDate next = NextDue(args, day);
-    return IsAfterLastPremium(args.PremiumPayingTerm, args.Mode, args.DOC, next) ? args.DOC.addYears(args.PremiumPayingTerm) : next;
-}
-
-// The first unpaid premium on a day. On one in the past those that fell due later had not been paid yet, but for what was paid ahead. When that was
-// is known of deposits alone; other premiums ahead were paid since the last one fell due. Waived premiums count as paid only when they fall due.
-QDate PaidToOn(QDate day, int policy, const BenefitArgs& args)
-{
-    if (args.FUP <= NextToPay(args, day)) return args.FUP;
-    RecordSet dues(Db(), "select min(d.DueDate) as DueDate, max(case when t.Date <= :day then d.DueDate end) as PaidOn, "
-                         "min(case when t.Date > :day then d.DueDate end) as FUP, count(case when " +
-                             IsWaived("d") +
-                             " then 1 end) as Waived from PremiumDue as d "
-                             "left join InsuranceTransaction as t on t.TransactionInternalNo = d.PremiumDepositInternalNo "
-                             "where d.PolicyPropInternalNo = :policy and d.DueDate > :day");
-    dues.Open({{"policy", policy}, {"day", day}});
-    const QDate due = dues.At(0).Date("DueDate"), ahead = dues.At(0).Date("PaidOn"), later = dues.At(0).Date("FUP");
-    // A short month has cut the dues of a policy begun on the 31st: what fell due on the 28th is behind the 29th.
-    const auto after = [&](QDate date) { return NextToPay(args, args.ShiftedDue.isValid() ? date : OnFullDay(args.DOC, date)); };
-    const bool isCut = due.isValid() && due.day() < args.DOC.day() && due.day() <= day.day();
-    const QDate next = isCut ? after(day) : NextToPay(args, day);
-    if (ahead.isValid()) return after(ahead);
-    if (next <= Today() || dues.At(0).Has("Waived")) return next;
-    return later.isValid() ? later : args.FUP;
-}
-}
-
 bool WasPaidInCash(Row policy, const BenefitArgs& args)
 {
     const TDMPlan* plan = FindPlan(args.PlanInternalNo);
@@ -141,13 +109,12 @@ static Worth::State StateOf(Row policy, const BenefitArgs& args)
 Worth::Worth(Row policy, QDate asOn, const PolicyParts& parts) : Worth(PolicyOn(asOn, policy, parts))
 {
     ExpectLoyalty(policy, expected);
-    const QDate paidToday = args.FUP;
-    const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
-    if (args.Mode != "P" && (asOn < Today() || hasWaiver)) args.FUP = std::min(args.FUP, PaidToOn(asOn, policy.Int("PolicyPropInternalNo"), args));
     if (plan && plan->traits.unitLinked) {
         if (parts.terms.HaveChanged()) args.Instalments = parts.terms.Instalments(args.DOC, args.FUP);
         MissingUnits missing = MissingUnits::Of(policy);
-        if (args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing.fund, args.FUP < paidToday).value_or(missing);
+        const QDate paidTo = policy.Has("FUP") ? policy.Date("FUP") : args.DOC.addYears(args.PremiumPayingTerm);
+        const bool hasPaidSince = args.Mode != "P" && args.FUP < paidTo;
+        if (args.Units > 0 && asOn < Today()) missing = GoBackTo(asOn, args, missing.fund, hasPaidSince).value_or(missing);
         fund = CompleteFund(*plan, args, policy.Amount("AnnualReturn"), missing, policy.Amount("FirstNAV"));
     }
     state = StateOf(policy, args);
@@ -275,7 +242,7 @@ Figure Worth::InLife(const Rule& rule) const { return state == LeftToClaim ? Mon
 // clang-format off
 Figure Worth::VestedBonus() const     { return Left([](const Worth& w) { return CalcEarned(*w.plan, w.args); }); }
 Figure Worth::InterimBonus() const    { return Left([](const Worth& w) { return KeepsBonus(*w.plan, w.args) ? w.plan->CalcInterimBonus(w.args) : Money(); }); }
-Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(InInstalments(saving)); }); }
+Figure Worth::GuaranteedValue() const { return Part([&](const BenefitArgs& saving) { return plan->CalcGuaranteedSurrenderValue(saving); }); }
 Figure Worth::SpecialValue() const    { return Part([&](const BenefitArgs& saving) { return plan->CalcSpecialSurrenderValue(saving); }); }
 // clang-format on
 

@@ -96,12 +96,13 @@ Answers AskStatusReport(int policy)
                   {{"surrender value", "Surr. Value"}, {"loan", "Tot.Loan Available"}, {"cover", "Risk Cover"}, {"bonus", "Vested Bonus"}});
 }
 
-Answers AskSurrenderLetter(int policy)
+Answers AskSurrenderLetter(int policy, QDate day)
 {
     EntityModule letter(Db(), reports::SurrenderValueLetter());
     letter.FormRefresh();
     const Row form = letter.Set().Current();
     form["record"] = policy;
+    form["date"] = day;
     Answers answers{{"surrender value", Whole(form.Text("surrender"))}, {"bonus", Whole(form.Text("vested"))}};
     RefusalOf([&] { answers[note] = NoteIn(letter.entity.report(form).body); });
     return answers;
@@ -165,10 +166,15 @@ Answers AskHomePage(int policy)
     return {{"maturity amount", "0"}};
 }
 
-const std::vector<TellingPlace> everywhere{
-    {"family", AskFamily},         {"family's returns", AskReturns}, {"status report", AskStatusReport}, {"surrender letter", AskSurrenderLetter},
-    {"calculator", AskCalculator}, {"loan dialog", AskLoanDialog},   {"maturity register", AskRegister}, {"maturity letter", AskMaturityLetter},
-    {"home page", AskHomePage}};
+const std::vector<TellingPlace> everywhere{{"family", AskFamily},
+                                           {"family's returns", AskReturns},
+                                           {"status report", AskStatusReport},
+                                           {"surrender letter", [](int policy) { return AskSurrenderLetter(policy, Today()); }},
+                                           {"calculator", AskCalculator},
+                                           {"loan dialog", AskLoanDialog},
+                                           {"maturity register", AskRegister},
+                                           {"maturity letter", AskMaturityLetter},
+                                           {"home page", AskHomePage}};
 
 struct AskedPolicy {
     int key, plan;
@@ -429,6 +435,45 @@ TEST_P(WhatAPolicyIsWorth, RestsOnTheTermsOfTheDay)
         ++asked;
     }
     EXPECT_GT(asked, 20);
+}
+
+// A bank asks what a policy was worth in March, and its arrears were paid in June. A family pays them after the holder's death, which revives
+// nothing.
+TEST_P(WhatAPolicyIsWorth, HoldsNoPremiumThatWasPaidLater)
+{
+    using Told = std::map<QString, QString>;
+    Complaints complaints;
+    const auto compare = [&](const QString& place, const AskedPolicy& policy, Told told, const Told& again) {
+        for (const auto& [question, answer] : again)
+            if (question != note && answer != told[question])
+                complaints.Add(place + " on the " + question, policy, answer + " and before " + told[question]);
+    };
+    const TellingPlace ofTheDead[] = {{"family", AskFamily}, {"family's returns", AskReturns}, {"status report", AskStatusReport}};
+    int asked = 0;
+    for (const StateOfPolicy& state : {StateOfPolicy{"unpaid for a year", "H", 72}, {"unpaid for three years", "Y", 48}, {"in its grace", "Y", 84}})
+        for (const Sale& sale : sales) {
+            const auto late = Enter(state, sale), claimed = Enter(state, sale);
+            if (!late || !claimed) continue;
+            const AskedPolicy policy{late->key, sale.plan->traits.planNo, state.name, day};
+            Told letter, ofDead[std::size(ofTheDead)];
+            {
+                const ClockAt then(day);
+                letter = AskSurrenderLetter(late->key, day);
+                PutClaim(*db, 900'000, claimed->key, "DT", day.addDays(-1), sale.wish.HolderInternalNo);
+                for (size_t i = 0; i < std::size(ofTheDead); ++i) ofDead[i] = ofTheDead[i].ask(late->key);
+            }
+            const ClockAt later(day.addDays(90));
+            Pay(late->key, db->Int("select count(*) from PremiumDue where PolicyPropInternalNo = :key and AdjustAmount = 0 and DueDate < :today",
+                                   {{"key", late->key}, {"today", Today()}}));
+            for (size_t i = 0; i < std::size(ofTheDead); ++i)
+                compare(ofTheDead[i].name + " after a death", policy, ofDead[i], ofTheDead[i].ask(late->key));
+            for (const char* table : {"Maturity", "InsuranceTransaction"})
+                db->Run(QString("delete from %1 where %2InternalNo = 900000").arg(table, table[0] == 'M' ? "Maturity" : "Transaction"));
+            FollowClaims(*db);
+            compare("surrender letter", policy, letter, AskSurrenderLetter(late->key, day));
+            ++asked;
+        }
+    EXPECT_GT(asked, 60);
 }
 
 // When premiums stop, the insurer discontinues the policy soon and pays the fund out. It holds that until the first five years are over.

@@ -171,14 +171,30 @@ TEST_P(Premiums, FundUnitsFollowTheirDeposit)
     EXPECT_EQ(db->Int("select count(*) from PolicyProposalUnit"), 0);
     EXPECT_EQ(units(), Money(0));
 
-    // Without a fund of its own the policy has the plan's; without any there are no units.
+    // Without any fund there are no units.
     Change("PolicyProposal", policy, {{"FundInternalNo", QVariant()}});
     Change("PremiumDeposit", deposit, {{"BounceDate", QVariant()}});
     EXPECT_EQ(units(), Money(0));
-    Put(*db, "PlanNAVReturn", {{"PlanNAVReturnInternalNo", 9'999}, {"PlanInternalNo", 14}, {"FundInternalNo", 3}, {"DefaultFund", 1}});
+}
+
+// The usual fund of a plan is the one that somebody has chosen last, in an offer for another client.
+TEST_P(Premiums, APolicyStaysInTheFundThatWasUsualWhenItWasEntered)
+{
+    const int policy = Policy("Y", D("15.3.2020"), 20, 24'000, D("15.3.2024"), {{"PlanInternalNo", 802}});
+    const QString usual = "update PlanNAVReturn set DefaultFund = case when FundInternalNo = %1 then 1 else 0 end where PlanInternalNo = 802";
+    const auto told = [&] {
+        return std::pair(db->Int("select FundInternalNo from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}),
+                         db->Int("select min(FundInternalNo) from PolicyProposalUnit where PolicyPropInternalNo = :key", {{"key", policy}}));
+    };
+    EXPECT_EQ(told(), std::pair(2, 0));
+    db->Run(usual.arg(6));
+    Deposit(policy, D("10.6.2024"), 1, {{"Unit", 20}});
+    EXPECT_EQ(told(), std::pair(2, 2));
+    // A book of former years names the fund of its units alone.
+    db->Run("update PolicyProposalUnit set FundInternalNo = 3");
+    db->Run("update PolicyProposal set FundInternalNo = null");
     ledger::spPostPremiumDue(*db, {policy});
-    EXPECT_EQ(bought("FundInternalNo").toInt(), 3);
-    EXPECT_EQ(units(), Money(20));
+    EXPECT_EQ(told(), std::pair(3, 3));
 }
 
 TEST_P(Premiums, AnImportWritesDocumentsOnly)

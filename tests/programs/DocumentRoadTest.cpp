@@ -100,7 +100,7 @@ TEST_P(DocumentRoad, FromProposalToSurrenderAndBack)
         {"Conversion", Qt::Key_M, add({{"PolicyPropInternalNo", policy}, {"Date", "15/9/26"}, {"Mode", "half"}, {"Premium", "4850"}}),
          " |  | Hly 15/03/2027 Inforce | 30,000.00 15/03/2027"},
         {"Maturity / Claim", Qt::Key_M, add({{"PolicyPropInternalNo", policy}, {"MaturityType", "surr"}, {"Amount", "55000"}}),
-         " |  | Hly 15/03/2027 Surrendered | 30,000.00 "}};
+         " |  | Hly  Surrendered | 30,000.00 "}};
 
     // Each document is entered on a day of its own, from 10 December on.
     std::vector<std::pair<QString, QStringList>> before;

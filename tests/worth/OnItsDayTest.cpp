@@ -14,19 +14,19 @@ class OnItsDay : public LedgerTest {
 protected:
     struct Asked {
         int key, conversion = 0;    // The conversion could still change: nothing was paid since.
-        bool pays = true;
+        bool pays = true, paysLate = false;
         std::map<QDate, QString> told{};
         QStringList story{};
     };
 
     int Below(int n) { return int(dice() % unsigned(n)); }
 
-    static QString Tell(int policy, QDate day)
+    static QString Tell(const Asked& policy, QDate day)
     {
-        const Worth worth = Worth::Of(policy, day);
-        Figure benefit = 0;    // The latest that the policy has paid by then.
-        for (const ledger::SurvivalBenefit& paid : ledger::ReadSurvivalBenefits(Db(), {policy}).value(policy))
-            if (paid.due <= day) benefit = PaidOn(policy, paid.due);
+        const Worth worth = Worth::Of(policy.key, day);
+        Figure benefit = 0;    // The latest that the policy has paid by then. One that was held back comes with the premiums that are paid late.
+        for (const ledger::SurvivalBenefit& paid : ledger::ReadSurvivalBenefits(Db(), {policy.key}).value(policy.key))
+            if (paid.due <= day && !policy.paysLate) benefit = PaidOn(policy.key, paid.due);
         const auto shown = [](const Figure& figure) { return figure ? figure->ToText() : "n/a"; };
         return QString("cover %1, bonus %2, paid up %3, surrender %4, loan %5, benefit %6")
             .arg(shown(worth.RiskCover()), shown(worth.VestedBonus()), shown(worth.PaidUpValue()), shown(worth.SurrenderValue()), shown(worth.Loan()),
@@ -47,13 +47,24 @@ protected:
         const char* mode = months == 12 ? "Y" : months == 6 ? "H" : months == 3 ? "Q" : "M";
         const int plan = std::array{14, 75, 93, 814, 820}[size_t(Below(5))];
         Asked policy{Policy(mode, begun, 20, 400 * months + Below(50), unpaid, {{"PlanInternalNo", plan}, {"SumAssured", 1'00'000}})};
-        policy.story << QString("plan %1, %2, begun %3").arg(plan).arg(mode, Shown(begun));
+        policy.paysLate = !Below(3);
+        policy.story << QString("plan %1, %2, begun %3").arg(plan).arg(mode, Shown(begun)) + (policy.paysLate ? ", pays late" : "");
         return policy;
     }
 
-    // The agent enters what was paid on the days of the premiums, and perhaps some more that are not due yet.
+    // The agent enters what was paid on the days of the premiums, and perhaps some more that are not due yet. Others pay all that they owe at once,
+    // perhaps years later.
     void Pay(Asked& policy)
     {
+        if (policy.paysLate) {
+            const int owed =
+                db->Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and AdjustAmount = 0 and DueDate <= :today",
+                        {{"policy", policy.key}, {"today", Today()}});
+            if (!owed || Below(3)) return;
+            policy.story << Shown(Today()) + ": paid what was due since " + Shown(Unpaid(policy.key));
+            PayOn(policy, Today(), owed);
+            return;
+        }
         for (QDate due = Unpaid(policy.key); policy.pays && due.isValid() && due <= Today(); due = Unpaid(policy.key)) {
             // Who owes a single premium for the rest may never pay it.
             if (db->Value("select Mode from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.key}}) == "P" && Below(2))
@@ -123,10 +134,10 @@ TEST_P(OnItsDay, APolicyIsWorthTheSameWheneverSomebodyAsks)
         for (Asked& policy : policies) {
             if (db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy.key}}) == "M") continue;
             Pay(policy);
-            policy.told.try_emplace(Today(), Tell(policy.key, Today()));
+            policy.told.try_emplace(Today(), Tell(policy, Today()));
             if (!Below(2)) Convert(policy);
             for (const auto& [day, told] : policy.told)
-                if (const QString again = Tell(policy.key, day); again != told && ++wrong <= 3)
+                if (const QString again = Tell(policy, day); again != told && ++wrong <= 3)
                     ADD_FAILURE() << "today " << qPrintable(Shown(Today())) << ", of " << qPrintable(Shown(day)) << "\n  told  " << qPrintable(told)
                                   << "\n  again " << qPrintable(again) << "\n  " << qPrintable(policy.story.join("\n  "));
         }

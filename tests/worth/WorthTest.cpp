@@ -550,6 +550,7 @@ TEST_P(StoredWorth, OfAFundThatTheInsurerHoldsIsWhatItWillPay)
         for (const auto& [day, price] : {std::pair{"1.8.2020", 15}, {"1.6.2021", 20}})
             Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", D(day)}, {"NAV", price}});
         plans::ForgetTariff();
+        Change("PolicyProposal", policy, {{"FundInternalNo", 2}});
         BuyUnits(policy, "1.8.2020");
         expect(1'50'000);
     }

@@ -9,6 +9,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/entity/Outdated.h"
@@ -175,13 +176,13 @@ bool LacksUnits(Row p, const plans::TDMPlan& plan)
     return plan.traits.unitLinked && std::ranges::all_of(p.Lines("PolicyProposalUnit").Rows(), &Row::IsUntouched);
 }
 
-// Where there is nothing to choose, the units are those of the plan's own fund.
+// Without any units, the account begins in the policy's fund, or in the plan's own where there is nothing to choose.
 void AddOwnFund(Row p, const plans::TDMPlan& plan)
 {
     if (!LacksUnits(p, plan)) return;
     const Row unit = p.Lines("PolicyProposalUnit").Add();
     unit["Date"] = p.In("InsuranceTransaction").Value("Date");
-    unit["FundInternalNo"] = plan.GetDefaultFund();
+    unit["FundInternalNo"] = p.Has("FundInternalNo") ? p.Value("FundInternalNo") : plan.GetDefaultFund();
 }
 
 // Of the commencement and the purchases and withdrawals of units.
@@ -223,9 +224,8 @@ void CheckPolicy(Row p)
 
     const plans::TPolicyDetail policy = PolicyInput(p);
     if (plan->Row().InBuiltAccident && !p.Value("AccidentAmount").isNull()) {
-        const Money step = plan->GetSAStep(), most = std::min(policy.SumAssured, plan->GetMaxAccidentSA(policy));
         const Money allowed =
-            (step > 0 ? step * (most.Units() / step.Units()) : most) + (p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>());
+            plans::AccidentCoverOfSum(policy, plan->GetMaxAccidentSA(policy)) + (p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>());
         Refuse(policy.AccidentAmount > allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
                "AccidentAmount");
     }
@@ -241,8 +241,8 @@ void CheckPolicy(Row p)
     CheckFilled(p, *plan);
     if (p.Changed("AccidentAmount") || p.Changed("SumAssured")) lines::CheckAccidentForSum(policy);
     lines::CheckPayingTerm(p, "PremiumPayiTerm");
-    Refuse(plan->traits.fundDetails && LacksUnits(p, *plan), "For Unit Linked Plans, Fund Details must be entered",
-           p.Has("FundInternalNo") ? "PolicyProposalUnit" : "FundInternalNo");
+    Refuse(plan->traits.fundDetails && LacksUnits(p, *plan) && !p.Has("FundInternalNo"), "For Unit Linked Plans, Fund Details must be entered",
+           "FundInternalNo");
     CheckUnitsHeld(p);
     if (const QDate day = LatestChangedDay(p); day > Today()) AskOfDayAhead(day);
     plans::Messages messages = plan->ValidatePolicy(lines::WithLaterLives(policy));

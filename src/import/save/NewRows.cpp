@@ -247,6 +247,7 @@ private:
         const auto member = [this](int row) { return ledger::OrNull(row == none ? 0 : members[row]); };
         const int holder = policy.holder == none ? 0 : members[policy.holder];
         const plans::TPolicyDetail told = PolicyOf(r, holder);
+        const plans::TDMPlan* plan = plans::FindPlan(r.plan.PlanInternalNo);
         // clang-format off
         batch.Add("PolicyProposal",
                   {{"PolicyPropInternalNo", key}, {"PolicyNo", r.policyNo}, {"AgencyInternalNo", agencies[policy.agency]},
@@ -258,12 +259,15 @@ private:
                    {"SurvivalBenefitOption", told.SurvivalBenefitOption > 0 ? Of(told.SurvivalBenefitOption) : QVariant()},
                    {"Premium", Of(terms.premium)}, {"Premium2", terms.premium2 > 0 ? Of(terms.premium2) : QVariant()},
                    {"Premium2DOC", terms.premium2From}, {"CompletionDate", r.DOC}, {"LastUnPaidPremium", schedule.firstUnpaid},
-                   {"FupUpdatedOn", r.toldOn}});
+                   {"FupUpdatedOn", r.toldOn}, {"FundInternalNo", ledger::OrNull(plan ? plan->GetDefaultFund() : 0)}});
         // clang-format on
         InsurePrincipal(key, holder, r.plan.PlanInternalNo, r.sumAssured, batch);
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);
         int number = 0;
-        for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});
+        for (const ledger::Due& due : schedule.dues) {
+            const bool isUnpaid = r.FUP.isValid() && r.mode != "S" && due.paid == 0 && due.date <= r.toldOn;    // as in NoteUnpaid
+            dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax), isUnpaid ? r.toldOn : QDate()});
+        }
         return key;
     }
 
@@ -271,7 +275,8 @@ private:
     {
         batch.Write();
         batch.tables << "PremiumDue";
-        Db().Insert("PremiumDue", {"PolicyPropInternalNo", "PremiumDueInternalNo", "DueDate", "PremiumAmount", "AdjustAmount", "ServiceTax"},
+        Db().Insert("PremiumDue",
+                    {"PolicyPropInternalNo", "PremiumDueInternalNo", "DueDate", "PremiumAmount", "AdjustAmount", "ServiceTax", "UnpaidOn"},
                     std::exchange(dues, {}));
     }
 

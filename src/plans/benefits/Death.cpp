@@ -42,12 +42,11 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::ProRata:
     case Death::Full: break;
     }
-    const BenefitArgs paying = InInstalments(args);
-    if (riskStart > args.AsOnDate) return CalcPremiumsBack(paying, t);
+    if (riskStart > args.AsOnDate) return CalcPremiumsBack(args, t);
 
-    const Money paid = CountPremiums(paying, t.fup);
-    const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(paying) : Money();
-    const Money sum = CalcSumOnDeath(paying, t, premium), additions = CalcDeathAdditions(args, t, rule);
+    const Money paid = CountPremiums(args, t.fup);
+    const Money premium = rule.timesAnnual != 0 || rule.premiumsPercent != 0 ? CalcBasicInstalment(args) : Money();
+    const Money sum = CalcSumOnDeath(args, t, premium), additions = CalcDeathAdditions(args, t, rule);
     if (pay == Death::ProRata) return PaidShare(args, sum) + additions;
 
     Money claim = std::max(sum + additions, Percent(premium * paid, rule.premiumsPercent)) + RiderCover(args, rule, t.years);
@@ -96,7 +95,7 @@ Money TDMPlan::CalcPremiumsBack(const BenefitArgs& args, const Timeline& t) cons
         std::ranges::find(args.Riders, premiumWaiver, &TRider::RiderInternalNo) != args.Riders.end();    // its premium isn't given back
     const Money premium = rule.premiumsAsPaid && args.Premium != 0 && !waived ? args.Premium : CalcBasicInstalment(args);
     const Money paid = CountPremiums(args, t.paidTo);
-    if (rule.interestBeforeRisk == 0) return RoundAmount(premium * paid);
+    if (rule.interestBeforeRisk == 0) return RoundAmount(SumOfFirst(args, paid, premium));
     Money total;
     for (const Flow& paidThen : FirstPremiums(args, paid, premium))
         total += CompoundAmount(paidThen.Date, args.AsOnDate, paidThen.Amount, rule.interestBeforeRisk);

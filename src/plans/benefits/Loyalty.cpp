@@ -25,7 +25,7 @@ Money TDMPlan::CalcLoyaltyAddition(const BenefitArgs& args) const
         const Timeline t(args, traits);
         Facts facts = FactsOf(args, 0);
         facts.yearsPaid = t.yearsPaid;
-        return RoundAmount(Percent(CalcBasicInstalment(args) * CountPremiums(args, t.fup), Answer(rule.ofPremiums, facts)));
+        return RoundAmount(Percent(SumOfFirst(args, CountPremiums(args, t.fup), CalcBasicInstalment(args)), Answer(rule.ofPremiums, facts)));
     }
     if (Row().LoyaltyAdditionType.isEmpty()) return {};
     const QDate maturity = args.DOC.addYears(args.Term);

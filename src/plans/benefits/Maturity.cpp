@@ -56,19 +56,18 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
         return RoundAmount(pay == WhenPaidUp::Full ? full : PaidShare(args, full));
     }
 
-    const BenefitArgs paying = InInstalments(args);
-    const Money premiums = CountPremiums(paying, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
+    const Money premiums = CountPremiums(args, maturity.of == Maturity::PremiumsOfTerm ? t.premiumsEnd : t.paidTo);
     const Money* share = Find(maturity.percentOfTerm, FactsOf(args, 0));
     const bool inFull = maturity.of == Maturity::Premiums || maturity.of == Maturity::PremiumsOfTerm;
     const auto instalment = [&] {
         RateWatch rates;
-        const Money byTariff = CalcPremiumWithWorking(paying);
+        const Money byTariff = CalcPremiumWithWorking(args);
         if (byTariff > 0) return byTariff;
-        if (paying.Premium > 0) rates.lacks = false;    // What the policy pays is as good.
-        return paying.Premium;
+        if (args.Premium > 0) rates.lacks = false;    // What the policy pays is as good.
+        return args.Premium;
     };
-    Money value = inFull                                   ? instalment() * premiums
-                  : maturity.of == Maturity::BasicPremiums ? CalcBasicInstalment(paying) * premiums
+    Money value = inFull                                   ? SumOfFirst(args, premiums, instalment())
+                  : maturity.of == Maturity::BasicPremiums ? SumOfFirst(args, premiums, CalcBasicInstalment(args))
                                                            : RoundAmount(Percent(sum, share ? *share : maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);
     if (maturity.parts & WithAdditions) value += CalcGuaranteedAddition(paid, t.paidTo);

@@ -53,7 +53,7 @@ Money TDMPlan::PaidUpBeforePayouts(const BenefitArgs& args) const
     switch (rule.form) {
     case PaidUp::None: return {};
     case PaidUp::OnePremium: return CalcBasicInstalment(args);
-    case PaidUp::PremiumsPaid: return CalcBasicInstalment(args) * paid;
+    case PaidUp::PremiumsPaid: return SumOfFirst(args, paid, CalcBasicInstalment(args));
     case PaidUp::Proportion:
     case PaidUp::Shares: break;
     }

@@ -49,7 +49,7 @@ Money TDMPlan::CalcSurrenderValue(const BenefitArgs& args, Working& working) con
     BenefitArgs full = args;
     full.NoInterimBonus = false;
     const bool specialOnly = traits.surrender == ValueTraits::SpecialOnly;
-    const Money guaranteed = specialOnly ? Money() : CalcGuaranteedSurrenderValue(InInstalments(full), working);
+    const Money guaranteed = specialOnly ? Money() : CalcGuaranteedSurrenderValue(full, working);
     const Money value = std::max(guaranteed, CalcSpecialSurrenderValue(full, working));
     // The share of the premiums that is guaranteed doesn't take off payouts that came after them.
     if (received.empty() || received.back().Date <= t.fup || value <= left) return value;

@@ -8,11 +8,6 @@ void UseValuedPremium(const TDMPlan& plan, TPolicyDetail& policy)
     TPolicyDetail priced = policy;
     if (plan.IsAnnuity() && priced.NCO == 0) priced.NCO = priced.SumAssured;
     policy.Premium = plan.CalcBasicInstalment(priced);
-    if (policy.Rest.Date.isValid()) {
-        const Money basic = plan.CalcBasicInstalment(InInstalments(priced));
-        if (policy.Rest.Premium > 0) policy.Rest.Amount = Money::MulDiv(policy.Rest.Amount, basic, policy.Rest.Premium);
-        policy.Rest.Premium = basic;
-    }
     policy.AccidentAmount = 0;
     policy.Riders.clear();
 }

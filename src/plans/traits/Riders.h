@@ -23,7 +23,6 @@ struct RiderRow {
     Dates doc = Always;            // The row speaks of these commencement dates: a rider may have several rows.
     Dates offered = Always;        // On other dates ValidateRider gives 83.
     bool ifPlanOffers = true;      // The plan row must have the Term Rider, and not that of children.
-    bool validated = true;         // False: ValidateRider never objects.
     QString lives{};               // These relationships may have it, others give 239. Where it is empty, all may.
     bool withTermRider = false;    // Without a Term Rider on the same life it gives 243.
 

@@ -62,6 +62,7 @@ Money UnitLinkedPlan::ProjectPrice(const BenefitArgs& args, const Growth& growth
 Money UnitLinkedPlan::GetAllocationRate(const BenefitArgs& args, const FundPayment& payment) const
 {
     Facts facts = FactsOf(args, 0);
+    if (facts.mode == P && args.Former.Paid.size() > 1) facts.mode = Y;    // One for the rest is charged as those before it.
     facts.policyYear = CompletedYears(args.DOC, payment.date) + 1;
     facts.sum = traits.unit.byInstalment ? args.Premium : GetAnnualisedAmount(args.Mode, args.Premium);
     const Money rate = Answer(payment.isTopUp ? traits.unit.topUp : traits.unit.allocated, facts);

@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "lines/Price.h"
+#include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/CleanText.h"
@@ -36,18 +37,13 @@ plans::BenefitArgs PolicyOf(const TDMPlan& plan, Row settings)
     return policy;
 }
 
-Money MostAccidentCover(const TDMPlan& plan, const plans::TPolicyDetail& policy)
-{
-    return std::min(policy.SumAssured, plan.GetMaxAccidentSA(policy));
-}
-
 void FollowChoice(Row settings)
 {
     const TDMPlan* plan = plans::FindPlan(settings.Int("plan"));
     const bool isKnown = plan && settings.Has("holder");
     settings["age"] = isKnown ? QVariant(GetMemberAge(plan->Row().NearBirthday, settings.Int("holder"), Today())) : QVariant();
     if (!isKnown) return;
-    const Money most = MostAccidentCover(*plan, PolicyOf(*plan, settings));
+    const Money most = plans::UsualAccidentCover(PolicyOf(*plan, settings));
     FillInUpTo(settings, "accident", most, most);
 }
 
@@ -77,7 +73,7 @@ Option OptionOf(const TDMPlan& plan, plans::BenefitArgs policy, const RateRow& r
 void CheckAccidentCover(const TDMPlan& plan, const plans::TPolicyDetail& policy, Money wanted)
 {
     if (wanted <= 0 || plan.Row().InBuiltAccident) return;
-    const Money most = MostAccidentCover(plan, policy);
+    const Money most = plans::UsualAccidentCover(policy);
     Refuse(most == 0, "Accident cover not allowed in this plan", "accident");
     Refuse(most < wanted, "Accident Amount Can't be greater than " + FormatAmount("0.00", most), "accident");
 }

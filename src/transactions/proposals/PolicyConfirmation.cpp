@@ -74,7 +74,7 @@ List ConfirmationRegister()
 void AskForTheRest(Row policy)
 {
     const plans::TDMPlan* plan = PlanOf(policy);
-    if (plan && plan->traits.unitLinked && plan->traits.fundDetails && !policy.Has("FundInternalNo"))
+    if (plan && plan->traits.unitLinked && plan->traits.fundDetails && policy.Amount("Unit") == 0)
         ask->Say("The policy is saved. Please open it and enter its fund and units");
     const Row proposal = policy.In("Proposal");
     const QDate second = AddOneInstalment(policy.Text("Mode"), DateOf(policy));

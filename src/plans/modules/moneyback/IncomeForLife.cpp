@@ -90,6 +90,7 @@ PlanTraits Plan845()
         r.tooYoung = 52;
         r.offeredTerm = YearsTo75;
         r.offeredPpt = PolicyPpt;
+        r.checkTerm = [](const RiderYears&) { return 0; };
     });
     return t;
 }
@@ -168,8 +169,7 @@ public:
     Money CalcDeathClaimValue(const BenefitArgs& args) const override
     {
         if (args.AsOnDate < args.DOC || args.AsOnDate >= GetBonusCalcDate(args)) return TDMPlan::CalcDeathClaimValue(args);
-        const BenefitArgs paying = InInstalments(args);
-        return RoundAmount(CalcBasicInstalment(paying) * CountPremiums(paying, Timeline(args, traits).fup));
+        return RoundAmount(SumOfFirst(args, CountPremiums(args, Timeline(args, traits).fup), CalcBasicInstalment(args)));
     }
 
     // Once premiums have ended, half of the yearly payout must cover the interest.

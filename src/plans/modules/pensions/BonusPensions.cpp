@@ -262,8 +262,7 @@ public:
         const Timeline t(args, traits);
         const Money claim = TdmAnnuityPlan::CalcDeathClaimValue(args);
         if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity || t.status == "L" || t.status == "R") return claim;
-        const BenefitArgs paying = InInstalments(args);
-        return std::max(claim, Percent(CalcBasicInstalment(paying) * CountPremiums(paying, t.fup), 105));    // accident cover included
+        return std::max(claim, Percent(CalcBasicInstalment(args) * CountPremiums(args, t.fup), 105));    // accident cover included
     }
 };
 }
