@@ -13,6 +13,7 @@
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include <QFileInfo>
+#include <QSqlRecord>
 #include <sqlite3.h>
 
 namespace backup {
@@ -54,99 +55,87 @@ void KeepLogins(Database& db, SqliteFile& file)
         file.Execute("delete from DatabaseUser; insert into DatabaseUser (UserName, PasswordHash, IsAdministrator) values " + users);
 }
 
-bool IsOfThisVersion(Database& db) { return db.Amount("select Version from Setting") == Money::FromText(Database::Version); }
-
-// A damaged book is no reason not to restore it.
-void PassOver(const std::function<void()>& work)
+void AddMissingColumns(Database& book, const QString& table)
 {
-    try {
-        work();
-    } catch (const DatabaseError&) {
-    }
+    const QSqlRecord stored = book.Run("select * from " + table + " where 1 = 0").record();
+    for (const ColumnInfo& column : Schema::Get().Find(table)->columns)
+        if (!stored.contains(column.name)) book.Execute("alter table " + table + " add column " + Schema::Definition(column, false));
 }
 
-// What has gone out by SMS since the backup. The restored book must know it, or it would go out again. First come the messages that the gateway has
-// given back before their day: the restored book may still take them for sent, and their clients would get none.
-void ReadSent(RecordSet& sent, const QDateTime& since)
+// Puts the rows of the live book beside those of the backup, for a moment. What can't be read is left out: a damaged book is no reason not to restore
+// another.
+void Bring(Database& db, Database& book, const QString& table)
 {
-    if (!IsOfThisVersion(sent.Base())) return;
-    sent.SetSql("select q.*, m.Name as MemberName, m.ActualBirthDate from SMSQueue as q left join Member as m on m.MemberInternalNo = "
-                "q.MemberInternalNo where q.SentOn >= :since or q.SentID >= :minute or (q.SentID = 0 and q.MessageID is not null and "
-                "q.ScheduleOn >= :since) order by coalesce(q.SentID, 1)");
-    sent.Open({{"since", since}, {"minute", since.toSecsSinceEpoch() / 60}});
-}
-
-// Removes the message that waits in the restored book with the same text for the same number and day. Its key may differ, since a restore gives new
-// keys to the messages that it keeps.
-bool RemoveWaiting(Database& db, Row sent)
-{
-    const auto dayOf = [](Row message) { return message.Date(message.Has("ScheduleOn") ? "ScheduleOn" : "ReceivedOn"); };
-    RecordSet waiting(db, "select * from SMSQueue where SentOn is null and MobileNo = :mobile and Message = :text order by SMSID", "SMSQueue");
-    waiting.Open({{"mobile", sent.Value("MobileNo")}, {"text", sent.Value("Message")}});
-    for (const Row& message : waiting.Rows())
-        if (dayOf(message) == dayOf(sent))
-            return db.Run("delete from SMSQueue where SMSID = :key", {{"key", message.Value("SMSID")}}).numRowsAffected() > 0;
-    return false;
-}
-
-// Whether the restored book takes a message for sent that the gateway has given back. If a schedule has written it, its next posting does so anew;
-// any other message waits again.
-bool TakeBack(Database& db, Row withdrawn)
-{
-    const QString sent = " where MessageID = :id and SentOn is not null";
-    const Values id{{"id", withdrawn.Value("MessageID")}};
-    const int waiting =
-        db.Run("update SMSQueue set SentOn = null, SentID = null, MessageID = null" + sent + " and SMSScheduleID is null", id).numRowsAffected();
-    return waiting + db.Run("delete from SMSQueue" + sent, id).numRowsAffected() > 0;
-}
-
-// Whether the restored book has the client who got the message. Another book, or somebody entered since, may have given his key to another person;
-// his name or his birth date may have been put right.
-bool IsKnown(Database& db, Row sent)
-{
-    return db.Int("select count(*) from Member where MemberInternalNo = :member and (Name = :name or ActualBirthDate = :born)",
-                  {{"member", sent.Value("MemberInternalNo")}, {"name", sent.Value("MemberName")}, {"born", sent.Value("ActualBirthDate")}}) > 0;
-}
-
-// Whether the restored book is to have this row of the former queue. What it has of the same message goes.
-bool TakesOver(Database& db, Row row)
-{
-    if (!row.Has("SentOn") && !row.Has("SentID")) return TakeBack(db, row);
-    const bool isClient = row.Has("MemberInternalNo");
-    if (isClient && !IsKnown(db, row)) return false;
-    const bool isQueued =
-        db.Run("delete from SMSQueue where MobileNo = :mobile and (MessageID = :id or (SMSID = :key and MemberInternalNo = :member))",
-               {{"mobile", row.Value("MobileNo")},
-                {"id", row.Value("MessageID")},
-                {"key", row.Value("SMSID")},
-                {"member", row.Value("MemberInternalNo")}})
-            .numRowsAffected() > 0;
-    // Somebody who is no client is known by his message alone.
-    return isQueued || RemoveWaiting(db, row) || isClient;
-}
-
-void KeepSent(Database& db, RecordSet& sent)
-{
-    if (!sent.Count() || !IsOfThisVersion(db)) return;
-    const std::vector<ColumnInfo>& columns = Schema::Get().Find("SMSQueue")->columns;
-    const auto exists = [&](const ColumnInfo& c, const QVariant& key) {
-        return db.Int("select count(*) from " + c.refTable + " where " + c.refColumn + " = :key", {{"key", key}}) > 0;
-    };
-    QStringList names;
-    for (const ColumnInfo& c : columns) names << c.name;
-    db.Transaction([&] {
-        std::vector<Row> kept = sent.Rows();
-        std::erase_if(kept, [&](const Row& row) { return !TakesOver(db, row); });
-        std::vector<QVariantList> rows;
-        for (const Row& row : kept) {
+    book.Execute("create temp table Live" + table + " as select * from " + table + " where 1 = 0");
+    const QSqlRecord known = book.Run("select * from Live" + table).record();
+    book.Execute("create index temp.ix" + table + " on Live" + table + " (" + known.fieldName(0) + ')');
+    QStringList columns;
+    std::vector<QVariantList> rows;
+    db.Attempt([&] {
+        QSqlQuery live = db.Run("select * from " + table);
+        for (int i = 0; i < live.record().count(); ++i)
+            if (known.contains(live.record().fieldName(i))) columns << live.record().fieldName(i);
+        while (live.next()) {
             rows.emplace_back();
-            for (const ColumnInfo& c : columns) {
-                const QVariant& value = row.Value(c.name);
-                rows.back() << (c.key ? db.GetNextId("SMSQueue") : c.refTable.isEmpty() || exists(c, value) ? value : QVariant());
-            }
+            for (const QString& column : columns) rows.back() << live.value(column);
         }
-        if (!rows.empty()) db.Insert("SMSQueue", names, rows);
     });
+    if (!rows.empty()) book.Insert("Live" + table, columns, rows);
+}
+
+// What the restored book must know of the runs and messages of the schedules. An SMS is the same one if it has the same key and number.
+const char* const keepSent = R"(
+-- Until the days of a run are over, its messages follow the book.
+delete from SMSScheduleDetail where (IsActive = 1 or FollowedOn is null) and SMSScheduleDetailID in
+    (select SMSScheduleDetailID from LiveSMSScheduleDetail where IsActive = 0 and FollowedOn is not null);
+insert into SMSScheduleDetail select * from LiveSMSScheduleDetail where SMSScheduleID in (select SMSScheduleID from SMSSchedule)
+    and SMSScheduleDetailID not in (select SMSScheduleDetailID from SMSScheduleDetail)
+    and (FollowedOn is not null or SMSScheduleDetailID in (select SMSScheduleDetailID from LiveSMSQueue));
+
+-- The schedules go on where the live ones stood. One that was off or didn't exist there goes on today, as after a pause, unless it makes up for
+-- missed days.
+update SMSSchedule set NextExecOn = max(NextExecOn, case
+    when SMSScheduleID in (select SMSScheduleID from LiveSMSSchedule where IsActive = 1)
+    then coalesce((select max(FollowedOn) from LiveSMSScheduleDetail as l where l.SMSScheduleID = SMSSchedule.SMSScheduleID), '')
+    when ExecuteOnMiss = 1 then '' else '%today' end);
+
+-- What the gateway has given back looks sent in the backup. It waits again, unless its day is over.
+delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %same and (%out or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));
+update SMSQueue set SentOn = null, SentID = null, MessageID = null where SentOn is not null and exists (select 1 from LiveSMSQueue as l where %same);
+update SMSQueue set Subject = (select l.Subject from LiveSMSQueue as l where %same) where Subject is null;
+
+-- Who isn't in the backup may be entered again, and is told anew then. What the gateway still has for him is withdrawn.
+update LiveSMSQueue set MemberInternalNo = null, SMSScheduleID = null where MemberInternalNo not in
+    (select m.MemberInternalNo from Member as m left join LiveMember as l on l.MemberInternalNo = m.MemberInternalNo
+    where l.Name is null or m.Name = l.Name or m.ActualBirthDate = l.ActualBirthDate);
+insert into SMSQueue select * from LiveSMSQueue where (%out or MessageID is not null) and SMSID not in (select SMSID from SMSQueue);
+
+-- However often backups are restored, no other run or message gets the key of one of these.
+update IdGenerator set Id = max(Id, coalesce((select l.Id from LiveIdGenerator as l where l.TableName = IdGenerator.TableName), 0))
+    where TableName in ('SMSQueue', 'SMSSchedule', 'SMSScheduleDetail'))";
+
+// Whether an SMS has gone out is a fact that no restore undoes. So the backup gets what the live book knows of that, or everybody would get those of
+// today again.
+void KeepSent(Database& db, const QString& backup)
+{
+    Database book({.file = backup}, Database::AnyVersion);
+    if (!book.Int("select count(*) from pragma_table_info('SMSScheduleDetail')")) return;    // It is too old for schedules.
+    book.Transaction([&] {
+        for (const char* table : {"SMSQueue", "SMSScheduleDetail"}) AddMissingColumns(book, table);
+        db.Reading([&] {
+            for (const char* table : {"SMSQueue", "SMSSchedule", "SMSScheduleDetail", "IdGenerator", "Member"}) Bring(db, book, table);
+        });
+        QString script = keepSent;
+        script.replace("%same", "l.SMSID = SMSQueue.SMSID and l.MobileNo = SMSQueue.MobileNo");
+        // One that was deleted from the history has only lost its texts.
+        script.replace("%out", "(SentOn is not null or SentID <> 0 or (SentID = 0 and ReceivedOn is null and MessageID is null))");
+        for (const QString& step : script.replace("%today", Today().toString(Qt::ISODate)).split(";\n")) book.Execute(step);
+        for (const ColumnInfo& c : Schema::Get().Find("SMSQueue")->columns)
+            if (!c.refTable.isEmpty())
+                book.Execute("update SMSQueue set " + c.name + " = null where " + c.name + " not in (select " + c.refColumn + " from " + c.refTable +
+                             ')');
+    });
+    book.Execute("pragma journal_mode = delete");    // The live file gets the mode with the pages, and nobody else could open it.
 }
 
 QString NameForDamaged(const QString& file) { return file + Now().toString(".yyyyMMdd-HHmmss") + ".damaged"; }
@@ -155,23 +144,29 @@ QString NameForDamaged(const QString& file) { return file + Now().toString(".yyy
 void KeepDamaged(Database& db)
 {
     const QString file = db.Place().file;
-    if (db.IsServer() || SqliteFile(file).Value("pragma quick_check(1)") == "ok") return;
-    QFile::copy(Snapshot::Take(db).File(), NameForDamaged(file));
+    if (db.IsServer()) return;
+    try {
+        if (SqliteFile(file).Value("pragma quick_check(1)") != "ok") QFile::copy(Snapshot::Take(db).File(), NameForDamaged(file));
+    } catch (const DatabaseError&) {    // That is no reason not to restore it.
+    }
 }
 }
 
 void RestoreDatabase(Database& db, const QString& archive, const std::function<void()>& agreed)
 {
     const Snapshot snapshot = Confirmed(archive, agreed);
-    try {
-        PassOver([&] { KeepDamaged(db); });
-        const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
+    // Nothing may follow the commit, since the program may end there, or lose the server.
+    const auto replace = [&] {
+        KeepSent(db, snapshot.File());
         SqliteFile file(snapshot.File());
-        RecordSet sent(db, {}, "SMSQueue");
-        PassOver([&] { ReadSent(sent, snapshot.taken); });
-        if (!db.IsServer()) KeepLogins(db, file);
-        db.IsServer() ? CopyFileToServer(file, db) : file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
-        PassOver([&] { KeepSent(db, sent); });
+        if (db.IsServer()) return CopyFileToServer(file, db);
+        KeepLogins(db, file);
+        file.CopyInto(db.Native<sqlite3>(), "Restoring the database...");
+    };
+    try {
+        KeepDamaged(db);
+        const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
+        db.IsServer() ? db.Transaction(replace) : replace();
     } catch (const CommitUnanswered&) {
         throw;
     } catch (const DatabaseError& error) {

@@ -17,18 +17,10 @@ Field AddressFields(const QString& s)
                    {"State :", s + ".State", Recalls},
                    {"Phone 1 :", s + ".Phone1"},
                    {"Phone 2 :", s + ".Phone2"},
-                   MobileField(s + ".Cellular"),
+                   {"Cellular :", s + ".Cellular"},
                    {"Pager :", s + ".Pager"},
                    {"Fax :", s + ".Fax"},
                    {"e-mail :", s + ".Email"}}};
-}
-
-Field MobileField(const QString& column)
-{
-    return {"Cellular :", column, Then{[column](Row row, Screens&) {
-                const QString typed = row.Text(column.section('.', -1));
-                if (!typed.isEmpty() && !IsValidMobileNo(typed)) ask->Say(QString("%1 is no mobile number, so no SMS will reach it").arg(typed));
-            }}};
 }
 
 Field PostalFields(const QString& s)
@@ -70,6 +62,16 @@ void FollowCity(Row address)
             FillIn(address, column, value);
     if (!address.Woke("Zip") || address.Woke("City")) address.Offer("Zip", pins);
 }
+}
+
+Rule AsksOfMobile(const QString& column)
+{
+    return {{column}, [name = column.section('.', -1)](Row row) {
+                const QString typed = row.Text(name);
+                if (row.Woke(name) && !typed.isEmpty() && !IsValidMobileNo(typed) &&
+                    !ask->Yes(QString("%1 is no mobile number, so no SMS will reach it. Do you want to keep it?").arg(typed)))
+                    throw Abort{};
+            }};
 }
 
 Rule Pins(const QString& set) { return {{set + ".City", set + ".Zip"}, FollowCity}; }

@@ -124,6 +124,8 @@ QVariantList PutRight(Database& db, Row run, const QVariantList& kept = {})
     Differences found;
     try {
         found = Compare(db, run, ListOf(db, run), false, kept);
+    } catch (const ConnectionLost&) {
+        throw;
     } catch (const DatabaseError&) {
         return {};    // The list doesn't work any more, which the next run tells.
     }

@@ -4,7 +4,7 @@
 int GetDefaultLetterHead()
 {
     const int key = Db().Int("select LetterHeadInternalNo from LetterHead order by IsDefault desc, LetterHeadInternalNo limit 1");
-    if (!key) throw DatabaseError("Letter head information does not exists");
+    if (!key) throw DatabaseError(noLetterHead);
     return key;
 }
 

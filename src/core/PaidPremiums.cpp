@@ -4,7 +4,8 @@
 QString PaymentDay(const QString& due)
 {
     return QString(R"((
-        select case when deposit.PaidWhenDue = 1 and %1.DueDate < entered.Date then %1.DueDate else entered.Date end
+        select case when deposit.PaidWhenDue = 0 or %1.DueDate >= entered.Date then entered.Date
+            when %1.UnpaidOn between %1.DueDate and entered.Date then %1.UnpaidOn else %1.DueDate end
         from PremiumDeposit as deposit join InsuranceTransaction as entered on entered.TransactionInternalNo = deposit.PremiumDepositInternalNo
         where deposit.PremiumDepositInternalNo = %1.PremiumDepositInternalNo
             and deposit.PremiumDepositDetailInternalNo = %1.PremiumDepositDetailInternalNo))")
@@ -62,6 +63,6 @@ QString PaidPremiums(bool withDay)
            (withDay ? PaymentDay("u") : "null") + R"( as PaidOn
         from PremiumDue u where u.PremiumDepositInternalNo is not null
         union all
-        select * from )" +
+        select PolicyPropInternalNo, DueDate, PremiumAmount, case when PaidOn < DueDate then DueDate else PaidOn end from )" +
            PremiumsWithProposals() + " as first)";
 }

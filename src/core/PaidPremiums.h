@@ -2,7 +2,8 @@
 #include <QString>
 
 // The day on which the premium of a due was paid, in a query that names this `due`; null without a deposit. Where nobody entered the day, as in an
-// import, a premium counts as paid when it fell due, and one that was paid ahead when it was recorded.
+// import, a premium counts as paid when it fell due, or on the last day on which it was known to be unpaid. One that was paid ahead counts when it
+// was recorded.
 QString PaymentDay(const QString& due);
 
 // The condition that the premium of a due was waived: it counts as paid, but nobody has paid it. It needs the due under this name.
@@ -13,6 +14,6 @@ QString IsWaived(const QString& due);
 QString Payments();
 
 // The premiums that clients have paid, as a table for the "from" of a query: "(...)". Its columns are PolicyPropInternalNo, DueDate, PremiumAmount
-// and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals. Without `withDay` PaidOn is not looked for, which
-// saves a third of the time.
+// and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals. What came before the policy began is its premium, and
+// earns commission, from the commencement on. Without `withDay` PaidOn is not looked for, which saves a third of the time.
 QString PaidPremiums(bool withDay = true);

@@ -41,13 +41,14 @@ inline const QString widowedPeople =
     "left join ProspectiveClient as q on q.ProspectiveClientInternalNo = widow.MemberInternalNo "
     "where coalesce(coalesce(c.WeddingAnniversary, q.WeddingAnniversary) <= late.DiedOn, true))";
 // For a query on the family f: to whom its letters go, by the Name or the PrintName. If the one has died after whom it is called, that is the eldest
-// who lives; null: nobody.
+// who lives; null: nobody lives there.
 inline QString FamilyAddressee(const QString& name)
 {
-    return "case when exists (select 1 from Member as named where named.FamilyInternalNo = f.FamilyInternalNo and named.DiedOn is not null "
-           "and (named.Name = f.Name or named.PrintName = f.PrintName)) then (select eldest." +
-           name + " from Member as eldest where eldest.FamilyInternalNo = f.FamilyInternalNo and eldest.DiedOn is null order by " +
-           BirthDateForAges("eldest") + " nulls last, eldest.MemberInternalNo limit 1) else f." + name + " end";
+    return "(select case when exists (select 1 from Member as named where named.FamilyInternalNo = f.FamilyInternalNo and named.DiedOn is not null "
+           "and (named.Name = f.Name or named.PrintName = f.PrintName)) then eldest." +
+           name + " else f." + name +
+           " end from Member as eldest where eldest.FamilyInternalNo = f.FamilyInternalNo and eldest.DiedOn is null order by " +
+           BirthDateForAges("eldest") + " nulls last, eldest.MemberInternalNo limit 1)";
 }
 inline const QString familyAddressee = FamilyAddressee("PrintName");
 // The keys in such a list, for a query that is given them as a value.

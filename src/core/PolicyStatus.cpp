@@ -18,6 +18,11 @@ QString FirstUnpaid()
     return "(select min(DueDate) as Unpaid from PremiumDue where PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount)";
 }
 
+QString PayableFrom(const QString& firstUnpaid)
+{
+    return "case when p.EndedOn is null and p.PolicyStatus not in ('C', 'S') then " + firstUnpaid + " end";
+}
+
 QString IsRunning() { return " p.PolicyStatus not in ('M', 'C', 'S') and (p.Term < 1 or AddMonths(t.Date, 12 * p.Term) > :today) "; }
 
 QString FallsDueInLife(const QString& day) { return " coalesce(p.PaysUntil >= " + day + ", true) "; }

@@ -12,6 +12,8 @@ inline const QString deathClaims = "('DT', 'ND', 'AD')";
 inline const QString withoutCover = "('M', 'L', 'S')";
 // For a query on the policy p: the date of its first unpaid premium, null when all are paid.
 QString FirstUnpaid();
+// The same for lists and papers that tell whom the policy asks for a premium next: nobody, once a death, a claim or a surrender has ended it.
+QString PayableFrom(const QString& firstUnpaid = FirstUnpaid());
 // The condition that it has neither ended nor matured by :today, on its header t. A policy that is paid up for less keeps that status to its end.
 QString IsRunning();
 // The condition that what the policy p pays on this day still goes to somebody who is insured by it. Once claimed, it pays what its own claim has

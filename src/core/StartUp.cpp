@@ -1,4 +1,5 @@
 #include "core/StartUp.h"
+#include "core/LetterHead.h"
 #include "core/LookUps.h"
 #include "core/Setting.h"
 #include "platform/data/Show.h"
@@ -35,7 +36,7 @@ void BeginDay(const std::function<void(QDate)>& setStatus)
 
 void OpenSettings(const std::function<void(QDate)>& setStatus)
 {
-    if (!GetLetterHeadCount()) ask->Say("Letter head information does not exists");
+    if (!GetLetterHeadCount()) ask->Say(noLetterHead);
     if (!IsDataProper() &&
         ask->Yes("The database seems to be corrupt while importing data. Would you like to restore from an earlier taken backup ?"))
         RestoreSafetyArchive();

@@ -133,6 +133,8 @@ struct WorkBook {
     QStringList errors;
     std::vector<WorkFamily> otherFamilies;    // Stored ones that the source doesn't lead to. The user may move members there.
     int unchanged = 0;                        // Stored policies of which the source says nothing new.
+    std::set<int> unpaid{};                   // Stored policies that owed a premium on the day of the source, where that day is sure.
+    QDate toldOn{};                           // That day.
     bool fromPortal = false;
     bool listsPeople = false;    // The source knows people without a policy, too.
 

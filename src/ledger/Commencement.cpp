@@ -36,50 +36,32 @@ QDate Moved(QDate due, QDate before, QDate now, const TermsHeld& held, bool keep
     return MovedIn(IsDueIn(own, due, before) ? own : "M", due, before, now, keepsNumber);
 }
 
-// The interest on loans falls due on the half-yearly dates of the policy. What is paid stays near its day. What is still to come is reckoned as on a
-// policy that was entered rightly at once. Another date or sum was typed from the insurer's paper.
+// The interest on loans falls due on the half-yearly dates of the policy. A first due that was proposed is proposed anew, as on a policy that was
+// entered rightly at once, and the receipts follow. Another date or sum was typed from the insurer's paper.
 void MoveInterest(Database& db, int policy, QDate before, QDate now)
 {
-    const QString firstDue = "FirstUnpaidLoanInstallmentDate", payer = "InterestPaymentInternalNo";
+    const QString firstDue = "FirstUnpaidLoanInstallmentDate";
     Belongings loans(db, "Loan", owner, {policy}), deposits(db, "InterestPayment", owner, {policy});
-    Keys keys;
-    for (const Row& loan : loans.Rows()) keys.insert(loan.Int("LoanInternalNo"));
-    if (keys.empty()) return;
-    Belongings dues(db, "LoanInterestDue", "LoanInternalNo", keys);
+    if (!loans.Count()) return;
     const auto moved = [&](QDate due) { return due.isValid() && IsDueIn("H", due, before) ? MovedIn("H", due, before, now) : due; };
-    const auto isPaid = [&](QDate day) {
-        return std::ranges::any_of(dues.Rows(), [&](const Row& due) { return due.Has(payer) && std::abs(due.Date("DueDate").daysTo(day)) <= 3; });
-    };
-    const auto lastPaidBy = [&](QDate day) {
-        QDate last;
-        for (const Row& deposit : deposits.Rows())
-            for (const Row& due : dues.Rows())
-                if (deposit.Date("Date") <= day && due.Int(payer) == deposit.Int(payer)) last = std::max(last, due.Date("DueDate"));
-        return last;
-    };
-    const auto grantedOn = [&](QDate day) {
-        QDate last;
-        for (const Row& loan : loans.Rows())
-            if (loan.Text("Type") == "PLN" && loan.Date("Date") <= day) last = std::max(last, loan.Date("Date"));
-        return last;
-    };
     const plans::TDMPlan* plan = plans::FindPlan(ReadTermsOfLife(db, {policy}).value(policy).PlanInternalNo);
-    for (const Row& loan : loans.Rows()) {
-        const QDate day = loan.Date("Date"), due = loan.Date(firstDue), paid = lastPaidBy(day);
-        const Lent wrong{plan, before, day, loan.Amount("Amount"), grantedOn(day)}, right{plan, now, day, wrong.amount, wrong.grantedOn};
-        const bool isProposed = std::abs(wrong.FirstDue(paid).daysTo(due)) <= 3;
-        const QDate first = (isProposed && !isPaid(due)) || moved(due) <= day ? right.FirstDue(moved(paid)) : moved(due);
-        const Row deposit = deposits.Find({{payer, loan.Value("LoanInternalNo")}});    // It tells what it has left of the loan.
-        for (const Row& row : {loan, deposit}) {
-            if (!row || !due.isValid()) continue;
-            if (row.Amount("FirstInstallment") == wrong.InterestOn(due)) row["FirstInstallment"] = QVariant::fromValue(right.InterestOn(first));
+    const LoanPapers papers = LoanPapersOf(loans.Rows(), deposits.Rows());
+    LoanPapers corrected = papers;
+    for (auto& [place, terms] : corrected.loans) {
+        const Lent wrong{plan, before, place.first, terms.amount, terms.grantedOn}, right{plan, now, place.first, terms.amount, terms.grantedOn};
+        const QDate due = terms.firstDue;
+        const bool isProposed = std::abs(wrong.FirstDue(papers.PaidUpTo(place)).daysTo(due)) <= 3;
+        terms.firstDue = isProposed || moved(due) <= place.first ? right.FirstDue(corrected.PaidUpTo(place)) : moved(due);
+        // A deposit tells what it has left of the loan.
+        for (const Row& row : {loans.Find({{"LoanInternalNo", place.second}}), deposits.Find({{"InterestPaymentInternalNo", place.second}})}) {
+            if (!row) continue;
+            if (row.Amount("FirstInstallment") == wrong.InterestOn(due)) row["FirstInstallment"] = right.InterestOn(terms.firstDue);
             if (row.Amount("RemainingInstallment") == wrong.InterestOn(due.addMonths(6)))
-                row["RemainingInstallment"] = QVariant::fromValue(right.InterestOn(first.addMonths(6)));
-            row[firstDue] = first;
+                row["RemainingInstallment"] = right.InterestOn(terms.firstDue.addMonths(6));
+            row[firstDue] = terms.firstDue;
         }
     }
-    for (const Row& due : dues.Rows()) due["DueDate"] = moved(due.Date("DueDate"));
-    Write(db, {&loans, &deposits, &dues});
+    Write(db, {&loans, &deposits});
 }
 }
 

@@ -23,55 +23,56 @@ bool IsCovered(Database& db, int policy, int member)
                   {{"policy", policy}, {"member", member}}) > 0;
 }
 
-bool AreHeadAndSpouse(const QString& one, const QString& other)
+// The couple to whom a family's relations are told. Once a son has followed his father, his parents are those of the head, or his mother has become
+// the head herself.
+bool IsAtTheHead(Row person)
 {
-    const QStringList heads{"Self", "Head"}, spouses{"Wife", "Husband", "Spouse"};
-    return (heads.contains(one) && spouses.contains(other)) || (spouses.contains(one) && heads.contains(other));
+    static const QStringList relations{"Self", "Head", "Wife", "Husband", "Spouse", "Father", "Mother"};
+    return relations.contains(person.Text("Relation"), Qt::CaseInsensitive);
 }
 
-// A couple is of one family, and has the same wedding date or is its head and his wife. A widow who has moved to her children is known by that date
-// and as his nominee. A wife who has married on another day, or shares her day with somebody else of the family, is that of the son who followed him
-// as the head; if she married after his death, she is his widow all the same.
+qint64 DaysApart(Row one, Row other) { return std::abs(one.Date("BirthDate").daysTo(other.Date("BirthDate"))); }
+
+// A couple has the same wedding date or stands at the head of its family, where a generation lies between a father and his son's wife. A wife who has
+// married on another day, or shares hers with somebody else, is another's. If she married after his death, she is his widow all the same, and so she
+// is once she has moved to her children.
 bool WereMarried(Row dead, Row other)
 {
     const QDate wedding = dead.Date("WeddingAnniversary"), others = other.Date("WeddingAnniversary");
+    if (dead.Has("Sex") && dead.Text("Sex") == other.Text("Sex")) return false;
     if (wedding.isValid() && wedding == others) return true;
     const bool isOtherWedding = wedding.isValid() && std::abs(wedding.daysTo(others)) > 366 && others <= dead.Date("DiedOn");
-    return other.Bit("IsOfFamily") && AreHeadAndSpouse(dead.Text("Relation"), other.Text("Relation")) &&
-           !(others.isValid() && (isOtherWedding || other.Bit("SharesWedding")));
+    const auto shareIt = std::ranges::count(other.In().Rows(), others, [](Row one) { return one.Date("WeddingAnniversary"); });
+    if (others.isValid() && (isOtherWedding || shareIt > 1)) return false;
+    if (other.Value("FamilyInternalNo") != dead.Value("FamilyInternalNo")) return other.Value("WidowOf") == dead.Value("MemberInternalNo");
+    return IsAtTheHead(dead) && IsAtTheHead(other) && DaysApart(dead, other) < fullAge * 365;
 }
 
-// Of several people the nominee was the spouse, else the one of the other sex, else the nearest in age.
+// Of several people the relation tells, then the nominee, then who is the nearest in age.
 void SetWidow(Database& db, int person)
 {
-    db.Run("update Member set WidowOf = null where WidowOf = :person", {{"person", person}});
-    const QString records = "left join Client as c on c.MemberInternalNo = m.MemberInternalNo "
-                            "left join ProspectiveClient as q on q.ProspectiveClientInternalNo = m.MemberInternalNo ",
-                  nominees = "(select Nominee from PolicyProposal where HolderInternalNo = :person)";
-    RecordSet people(
-        db, "select m.MemberInternalNo, m.Sex, m.DiedOn, c.Relation, " + BirthDateForAges("m") +
-                " as BirthDate, coalesce(c.WeddingAnniversary, q.WeddingAnniversary) as WeddingAnniversary, "
-                "case when m.Name in " +
-                nominees +
-                " then 1 else 0 end as IsNominee, "
-                "case when m.FamilyInternalNo = dead.FamilyInternalNo then 1 else 0 end as IsOfFamily, "
-                "case when exists (select 1 from Member as third join Client as married on married.MemberInternalNo = third.MemberInternalNo "
-                "where third.FamilyInternalNo = m.FamilyInternalNo and third.MemberInternalNo not in (m.MemberInternalNo, :person) "
-                "and married.WeddingAnniversary = c.WeddingAnniversary) then 1 else 0 end as SharesWedding "
-                "from Member as dead join Member as m on m.MemberInternalNo = :person or m.FamilyInternalNo = dead.FamilyInternalNo or m.Name in " +
-                nominees + records + "where dead.MemberInternalNo = :person order by m.MemberInternalNo");
+    const QString nominees = "m.Name in (select Nominee from PolicyProposal where HolderInternalNo = :person)";
+    RecordSet people(db,
+                     "select m.MemberInternalNo, m.FamilyInternalNo, m.Sex, m.DiedOn, m.WidowOf, c.Relation, " + BirthDateForAges("m") +
+                         " as BirthDate, coalesce(c.WeddingAnniversary, q.WeddingAnniversary) as WeddingAnniversary, case when " + nominees +
+                         " then 1 else 0 end as IsNominee from Member as m left join Client as c on c.MemberInternalNo = m.MemberInternalNo "
+                         "left join ProspectiveClient as q on q.ProspectiveClientInternalNo = m.MemberInternalNo where m.FamilyInternalNo = "
+                         "(select FamilyInternalNo from Member where MemberInternalNo = :person) or :person in (m.MemberInternalNo, m.WidowOf) or " +
+                         nominees + " order by m.MemberInternalNo",
+                     "Member");
     people.Open({{"person", person}});
     const Row dead = people.Find({{"MemberInternalNo", person}});
-    if (!dead.Has("DiedOn")) return;
-    const auto closeness = [&](const Row& other) {
-        return std::tuple(!other.Bit("IsNominee"), other.Text("Sex") == dead.Text("Sex"),
-                          std::abs(dead.Date("BirthDate").daysTo(other.Date("BirthDate"))));
-    };
     std::vector<Row> spouses = people.Rows();
-    std::erase_if(spouses, [&](const Row& other) { return other.Int("MemberInternalNo") == person || !WereMarried(dead, other); });
-    if (const auto closest = std::ranges::min_element(spouses, {}, closeness); closest != spouses.end())
-        db.Run("update Member set WidowOf = :person where MemberInternalNo = :widow",
-               {{"person", person}, {"widow", closest->Value("MemberInternalNo")}});
+    std::erase_if(spouses, [&](Row other) { return !dead.Has("DiedOn") || other.Int("MemberInternalNo") == person || !WereMarried(dead, other); });
+    const auto closest = std::ranges::min_element(spouses, {}, [&](Row other) {
+        return std::tuple(IsAtTheHead(dead) != IsAtTheHead(other), dead.Text("Relation") == other.Text("Relation"), !other.Bit("IsNominee"),
+                          DaysApart(dead, other));
+    });
+    const int widow = closest == spouses.end() ? 0 : closest->Int("MemberInternalNo");
+    for (const Row& other : people.Rows())
+        if (const bool isWidow = other.Int("MemberInternalNo") == widow; isWidow || other.Int("WidowOf") == person)
+            other["WidowOf"] = isWidow ? QVariant(person) : QVariant();
+    Write(db, {&people});
 }
 }
 
@@ -132,14 +133,20 @@ Keys FollowDeaths(Database& db)
     return policies;
 }
 
-void FollowMarriage(Database& db, Row client)
+void FollowPeople(Database& db, const std::vector<Row>& written)
 {
-    if (client.IsRemoved() || !(Touched(client, "Relation") || Touched(client, "WeddingAnniversary"))) return;
+    QVariantList people, families;
+    for (const Row& row : written) {
+        const QString table = row.Table();
+        if (table == "Member" || table == "Client" || table == "ProspectiveClient") people << row.Value(KeyOf(table));
+        if (table == "Member" && row.In().ColumnIndex("FamilyInternalNo") >= 0) families << row.Before("FamilyInternalNo");
+    }
+    if (people.isEmpty()) return;
     for (const int dead :
-         KeysOf(db.Run("select dead.MemberInternalNo from Member as dead join Member as own on own.FamilyInternalNo = dead.FamilyInternalNo "
-                       "where own.MemberInternalNo = :client and dead.DiedOn is not null "
-                       "and not exists (select 1 from Member as widow where widow.WidowOf = dead.MemberInternalNo)",
-                       {{"client", client.Value("MemberInternalNo")}})))
+         KeysOf(db.Run("select MemberInternalNo from Member where DiedOn is not null and (FamilyInternalNo in (:families) or FamilyInternalNo in "
+                       "(select FamilyInternalNo from Member where MemberInternalNo in (:people)) "
+                       "or MemberInternalNo in (select WidowOf from Member where MemberInternalNo in (:people)))",
+                       {{"families", families}, {"people", people}})))
         SetWidow(db, dead);
 }
 

@@ -12,7 +12,7 @@ void PutDeathsRight(Database& db, const std::vector<Row>& written);
 // Notes the day of each death and the widow. Returns the policies that may stand in another way now: those on which one of these people is a life or
 // pays the premiums. Post them, or the ledger judges them by the former deaths.
 Keys FollowDeaths(Database& db);
-// Whoever has died may be known to leave a widow only once her relation or her wedding date is entered.
-void FollowMarriage(Database& db, Row client);
+// Whom the dead of a family have widowed is worked out anew whenever one of its people is written or moved, whatever has changed.
+void FollowPeople(Database& db, const std::vector<Row>& written);
 
 }

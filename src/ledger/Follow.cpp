@@ -61,15 +61,12 @@ const struct Watch {
     {"Maturity",            "CLA", "PolicyPropInternalNo",  SetStatus,         nullptr,         nullptr},
     {"Loan",                "PLN", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
     {"InterestPayment",     "PLD", "PolicyPropInternalNo",  PostLoans,         CheckLoan,       nullptr},
-    {"LoanInterestDue",     "-",   "LoanInternalNo",        PostLoans,         nullptr,         nullptr},
     {"OtherPolicy",         "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"OtherPolicyPremium",  "-",   "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         FollowPaidPremium},
     {"OtherPremiumDeposit", "OPD", "OtherPolicyInternalNo", PostOtherPremiums, nullptr,         nullptr},
     {"PlanServiceTax",      "-",   "PlanInternalNo",        FollowTariff,      nullptr,         nullptr},
     {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowClient},
-    {"Client",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMarriage},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowMember},
-    {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowFamily},
     {"Member",              "-",   "MemberInternalNo",      nullptr,           nullptr,         FollowBirthDate},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowAddress},
     {"Address",             "-",   "AddressInternalNo",     nullptr,           nullptr,         FollowNumber},
@@ -80,11 +77,9 @@ const struct Watch {
 };
 
 // The records a row belongs to now and belonged to before.
-Keys Owners(Database& db, const Watch& watch, Row row)
+Keys Owners(const Watch& watch, Row row)
 {
     Keys keys{row.Before(watch.owner).toInt(), row.Int(watch.owner)};
-    if (watch.owner == "LoanInternalNo")
-        keys = KeysOf(db.Run("select PolicyPropInternalNo from Loan where LoanInternalNo in (:keys)", {{"keys", List(keys)}}));
     keys.erase(0);
     return keys;
 }
@@ -118,13 +113,14 @@ void Follow(Database& db, const std::vector<Row>& written)
 
     PutDeathsRight(db, written);
     std::map<Service, Keys> work;
-    for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(db, *watch, row));
+    for (const auto& [watch, row] : rows) work[watch->service].merge(Owners(*watch, row));
     if (std::ranges::any_of(written, ConcernsDeaths)) work[spPostPremiumDue].merge(FollowDeaths(db));
     // The documents that are written together with their policy, as by a service, have been put in order by it.
     for (const auto& [watch, row] : rows)
         if (watch->check && !fresh.contains(row.Int(watch->owner))) watch->check(db, row, headers[row.Int(KeyOf(watch->table))]);
     for (const auto& [watch, row] : rows)
         if (watch->follow) watch->follow(db, row);
+    FollowPeople(db, written);
     Keys recommenced;
     for (const auto& [key, header] : headers)
         if (header.Text("Type") == "POL" && !header.IsNew() && !header.IsRemoved() && Touched(header, "Date")) {

@@ -17,8 +17,7 @@ void PutPeriodsRight(Database& db, Row policy);
 void FollowUnit(Database& db, Row unit);
 void FollowDeposit(Database& db, Row deposit);
 void FollowPaidPremium(Database& db, Row due);    // of another insurer
-void FollowMember(Database& db, Row member);      // his name
-void FollowFamily(Database& db, Row member);
+void FollowMember(Database& db, Row member);      // his family and his name
 void FollowBirthDate(Database& db, Row member);
 void FollowAddress(Database& db, Row address);
 void FollowNumber(Database& db, Row addressOrProspect);
@@ -51,9 +50,11 @@ void RefuseDeleted(Database& db, const QString& table, const QString& column, co
 // The same for all records that these rows name.
 void CheckReferences(Database& db, const std::vector<Row>& written);
 
-// Some people are known by name alone, of the family of the holder or the proposer: who has the tax benefit of a policy, its nominee and appointee,
-// and those whom a proposal names. One of them has another name now.
-void MoveNamed(Database& db, const QVariant& member, const QVariant& family, const QVariant& before, const QVariant& now);
+// Some people are known by name alone: who has the tax benefit of a policy, its nominee and appointee, and those whom a proposal names. One of them
+// has another name now; he is of the holder's family, has left it, or proposes for him. Where somebody else of that family has the name, too, only
+// the tax benefit of a policy that he holds or proposes is sure to be his. That alone goes to somebody else (`areOne` is false) who takes the policy
+// over.
+void MoveNamed(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, bool areOne = true);
 // A family is called after one of its members, who had another name before. By this name it is known to whom its letters go, and that he has died.
 void MoveFamilyName(Database& db, const QVariant& member, const QVariant& before, const QVariant& now, const QVariant& printedBefore);
 // These people belong to another family now. Their appointments name its telephones, but for those that were typed.

@@ -22,6 +22,10 @@ void spPostPremiumDue(Database& db, const Keys& policies);
 // The insurer has named the first unpaid premium of a policy. Nothing from before it is owed any more for cheques that came back until then. False:
 // nothing was.
 bool SettleReturns(Database& db, int policy);
+// Where the day of payment is unknown, it lies behind the last day on which the premium was known to be unpaid (PaymentDay). A file of the insurer
+// has told of these policies that their open premiums were so, or a cheque came back. Asked before premiums count as paid without a day.
+void NoteUnpaid(Database& db, const Keys& policies, QDate day);
+void NoteReturns(Database& db);
 void spRepostServiceTax(Database& db, int plan);    // of all policies of a plan whose tax tariff changed
 // Loans of policies, what closes them, and their interest dues.
 void PostLoans(Database& db, const Keys& policies);

@@ -64,87 +64,105 @@ void KeepEnds(const Rows& chain, const plans::TPolicyDetail& policy)
         if (const QDate end = i + 1 < chain.size() ? chain[i + 1].Date("Date") : lastEnd(chain[i]); end.isValid()) chain[i]["ToDate"] = end;
 }
 
-struct InterestDue {
-    QDate date{};
-    size_t loan = 0;    // its place in the chain
-    Money amount{};
-    Row payer{};    // the deposit
-};
+QDate MonthOf(QDate due) { return due.addDays(1 - due.day()); }    // February may have cut its day.
 
-// Interest falls due every half year until the last loan ends.
-std::vector<InterestDue> Schedule(const Rows& chain)
+void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows& chain, const Rows& deposits)
 {
-    std::vector<InterestDue> dues;
-    for (size_t i = 0; i < chain.size(); ++i) {
-        const QDate first = chain[i].Date("FirstUnpaidLoanInstallmentDate"), end = chain.back().Date("ToDate");
-        if (!first.isValid() || chain[i].Amount("Amount") <= 0) continue;
-        for (int months = 0; first.addMonths(months) <= end; months += 6)
-            dues.push_back({first.addMonths(months), i, chain[i].Amount(months ? "RemainingInstallment" : "FirstInstallment")});
+    std::map<QDate, Row> known;
+    for (const Row& due : stored)
+        if (!known.try_emplace(MonthOf(due.Date("DueDate")), due).second) dues.Remove(due);
+    for (const InterestDue& now : LoanPapersOf(chain, deposits).Dues()) {
+        const auto found = known.extract(MonthOf(now.date));
+        const Row due = found ? found.mapped() : dues.Add();
+        if (!found) due["LoanInterestDueInternalNo"] = db.GetNextId("LoanInterestDue");
+        due["LoanInternalNo"] = now.loan;
+        due["DueDate"] = now.date;
+        due["Amount"] = now.amount;
+        const auto deposit = std::ranges::find(deposits, now.receipt.second, [](Row one) { return one.Int("InterestPaymentInternalNo"); });
+        for (const char* column : {"InterestPaymentInternalNo", "InterestPaymentDetailInternalNo"})
+            due[column] = now.IsPaid() ? deposit->Value(column) : QVariant();
+    }
+    for (const auto& [month, due] : known) dues.Remove(due);
+}
+}
+
+std::vector<InterestDue> LoanPapers::Dues() const
+{
+    std::vector<InterestDue> dues, owed;    // `owed`: on the loans before
+    QDate paid;
+    auto receipt = loans.empty() ? receipts.end() : receipts.lower_bound(loans.begin()->first);
+    for (auto loan = loans.begin(); loan != loans.end(); ++loan) {
+        const auto& [place, terms] = *loan;
+        std::vector<InterestDue> open;
+        int months = 0;
+        for (QDate due = terms.firstDue; terms.amount > 0 && due.isValid() && due <= end; due = terms.firstDue.addMonths(months += 6))
+            if (MonthOf(due) > MonthOf(paid))    // It may have been paid ahead on the loan before.
+                open.push_back({due, months ? terms.remainingInstallment : terms.firstInstallment, place.second});
+        const auto next = std::next(loan);
+        for (; receipt != receipts.end() && (next == loans.end() || receipt->first <= next->first); ++receipt)
+            for (int left = receipt->second; left > 0; --left) {
+                const bool isInTime = !open.empty() && open.front().date <= receipt->first.first.addMonths(monthsAhead);
+                std::vector<InterestDue>& from = isInTime || owed.empty() ? open : owed;
+                if (from.empty()) break;
+                from.front().receipt = receipt->first;
+                paid = std::max(paid, from.front().date);
+                dues.push_back(from.front());
+                from.erase(from.begin());
+            }
+        // They are owed until the next loan asks for interest itself.
+        const auto isOwed = [&](const InterestDue& due) { return next == loans.end() || MonthOf(due.date) < MonthOf(next->second.firstDue); };
+        std::ranges::copy_if(open, std::back_inserter(next == loans.end() ? dues : owed), isOwed);
     }
     return dues;
 }
 
-QDate MonthOf(QDate due) { return due.addDays(1 - due.day()); }    // February may have cut its day.
-
-// Each deposit pays the first dues that are open on its day, of the loan that ran then, and none more than two months ahead. Where that leaves some
-// of its instalments, it has paid what was owed on the loan before. `kept` names the deposit of each due that was paid and isn't among these.
-void Pay(std::vector<InterestDue>& dues, const Rows& chain, Rows deposits, const std::multiset<int>& kept)
+QDate LoanPapers::PaidUpTo(Place document) const
 {
-    std::ranges::stable_sort(deposits, {}, [](Row deposit) { return deposit.Date("Date"); });
-    std::set<QDate> paid;
-    size_t running = 0;
-    for (const Row& deposit : deposits) {
-        const QDate day = deposit.Date("Date"), ahead = day.addMonths(2);
-        const int key = deposit.Int("InterestPaymentInternalNo");
-        const auto isBefore = [&](Row loan) { return std::pair(loan.Date("Date"), loan.Int("LoanInternalNo")) < std::pair(day, key); };
-        while (running + 1 < chain.size() && isBefore(chain[running + 1])) ++running;
-        const auto firstOpen = [&](size_t loan, QDate last) {
-            return std::ranges::find_if(
-                dues, [&](const InterestDue& due) { return due.loan == loan && due.date <= last && !paid.contains(MonthOf(due.date)); });
-        };
-        for (int left = deposit.Int("NoOfInstallment") - int(kept.count(key)); left > 0; --left) {
-            auto due = firstOpen(running, ahead);
-            for (size_t loan = running; due == dues.end() && loan > 0;) due = firstOpen(--loan, ahead);
-            if (due == dues.end()) due = firstOpen(running, QDate(9999, 12, 31));
-            if (due == dues.end()) break;
-            due->payer = deposit;
-            paid.insert(MonthOf(due->date));
-        }
-    }
-    // What is open when a loan is closed is settled by the document that closes it.
-    const bool runs = !chain.empty() && !chain.back().Has("InterestPaymentInternalNo");
-    std::erase_if(dues,
-                  [&](const InterestDue& due) { return !due.payer && (!runs || due.loan + 1 < chain.size() || paid.contains(MonthOf(due.date))); });
+    QDate last;
+    for (const InterestDue& due : Dues())
+        if (due.IsPaid() && due.receipt <= document) last = std::max(last, due.date);
+    return last;
 }
 
-void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows& chain, const Rows& deposits)
+void LoanPapers::Remove(int document)
 {
-    const QString payer = "InterestPaymentInternalNo";
-    std::vector<InterestDue> schedule = Schedule(chain);
-    std::map<QDate, Row> known;
-    std::multiset<int> kept;
-    for (const Row& due : stored) {
-        const QDate month = MonthOf(due.Date("DueDate"));
-        const bool isPaid = std::ranges::any_of(deposits, [&](Row deposit) { return deposit.Int(payer) == due.Int(payer); });
-        // In older books the first due date of a loan may have been moved on with each payment.
-        if (isPaid && !chain.empty() && std::ranges::none_of(schedule, [&](const InterestDue& asked) { return MonthOf(asked.date) == month; }))
-            kept.insert(due.Int(payer));
-        else if (!known.try_emplace(month, due).second)
-            dues.Remove(due);
-    }
-    Pay(schedule, chain, deposits, kept);
-    for (const InterestDue& now : schedule) {
-        const auto found = known.extract(MonthOf(now.date));
-        const Row due = found ? found.mapped() : dues.Add();
-        if (!found) due["LoanInterestDueInternalNo"] = db.GetNextId("LoanInterestDue");
-        due["LoanInternalNo"] = chain[now.loan].Value("LoanInternalNo");
-        due["DueDate"] = now.date;
-        due["Amount"] = QVariant::fromValue(now.amount);
-        for (const char* column : {"InterestPaymentInternalNo", "InterestPaymentDetailInternalNo"})
-            due[column] = now.payer ? now.payer.Value(column) : QVariant();
-    }
-    for (const auto& [month, due] : known) dues.Remove(due);
+    const auto isIt = [&](const auto& paper) { return paper.first.second == document; };
+    std::erase_if(loans, isIt);
+    std::erase_if(receipts, isIt);
 }
+
+LoanPapers LoanPapers::Before(Place document) const
+{
+    LoanPapers before = *this;
+    before.Remove(document.second);
+    before.loans.erase(before.loans.lower_bound(document), before.loans.end());
+    before.receipts.erase(before.receipts.lower_bound(document), before.receipts.end());
+    return before;
+}
+
+LoanPapers LoanPapersOf(const Rows& loans, const Rows& deposits)
+{
+    const auto placeOf = [](Row document) { return Place(document.Date("Date"), document.Int(KeyOf(document.Table()))); };
+    std::map<Place, Row> chain;
+    for (const Row& loan : loans) chain[placeOf(loan)] = loan;
+    LoanPapers papers;
+    QDate grantedOn;
+    for (const auto& [place, loan] : chain) {
+        if (loan.Text("Type") == "PLN") grantedOn = place.first;
+        papers.loans[place] = {loan.Amount("Amount"), grantedOn, loan.Date("FirstUnpaidLoanInstallmentDate"), loan.Amount("FirstInstallment"),
+                               loan.Amount("RemainingInstallment")};
+        papers.end = loan.Date("ToDate");
+    }
+    for (const Row& deposit : deposits) papers.receipts[placeOf(deposit)] = deposit.Int("NoOfInstallment");
+    return papers;
+}
+
+LoanPapers ReadLoanPapers(Database& db, int policy)
+{
+    Belongings loans(db, "Loan", "PolicyPropInternalNo", {policy});
+    if (!loans.Count()) return {};
+    Belongings deposits(db, "InterestPayment", "PolicyPropInternalNo", {policy});
+    return LoanPapersOf(loans.Rows(), deposits.Rows());
 }
 
 QDate Lent::FirstDue(QDate paid) const

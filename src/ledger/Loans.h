@@ -1,11 +1,53 @@
 #pragma once
 #include "plans/Policy.h"
+#include <map>
+
+class Database;
+class Row;
 
 namespace plans {
 class TDMPlan;
 }
 
 namespace ledger {
+
+// The place of a document among others of its policy: its day and, since those of one day follow each other as they were entered, its key.
+using Place = std::pair<QDate, int>;
+
+constexpr int monthsAhead = 2;    // Interest can be paid so long before it falls due.
+struct InterestDue {
+    QDate date{};
+    Money amount{};
+    int loan = 0;
+    Place receipt{};    // that has paid it
+    bool IsPaid() const { return receipt.second; }
+    bool IsPaidInTime() const { return IsPaid() && date <= receipt.first.addMonths(monthsAhead); }
+};
+
+// The papers of the loans on a policy. Which receipt pays which interest follows from them alone, so that one that is corrected, moved or deleted
+// leaves no trace.
+struct LoanPapers {
+    // It runs until the next one, which includes what is owed of it. What a deposit leaves of a loan is one under the deposit's own key.
+    struct Loan {
+        Money amount{};
+        QDate grantedOn{};    // gives the rate, also of what a deposit has left
+        QDate firstDue{};
+        Money firstInstallment{}, remainingInstallment{};
+    };
+    std::map<Place, Loan> loans{};
+    std::map<Place, int> receipts{};    // with the number of their instalments
+    QDate end{};                        // of the last loan
+
+    // What is paid, and what the last loan still asks for. A receipt pays the first dues that are open on the loan of its day, up to two months
+    // ahead. Where none is, it has paid what was owed on the loans before, or else what comes next.
+    std::vector<InterestDue> Dues() const;
+    QDate PaidUpTo(Place document) const;    // The last due that the receipts until then have paid.
+    void Remove(int document);
+    LoanPapers Before(Place document) const;
+};
+LoanPapers ReadLoanPapers(Database& db, int policy);
+// The same from the rows of loans and of deposits.
+LoanPapers LoanPapersOf(const std::vector<Row>& loans, const std::vector<Row>& deposits);
 
 // What is lent on a policy on a day, or left of a loan by a repayment then. Its interest falls due on the half-yearly dates of the policy.
 struct Lent {

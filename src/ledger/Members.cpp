@@ -73,9 +73,11 @@ void TakeOver(Database& db, const QString& table, const QVariant& before, const 
     if (!old || !kept) return;
     const bool hasPlace = table == "Address" && std::ranges::any_of(place, [&](const QString& column) { return kept.Has(column); });
     for (const ColumnInfo& c : info.columns) {
-        if (c.refTable == "Address") TakeOver(db, "Address", old.Value(c.name), kept.Value(c.name));
         const bool isTold = kept.Has(c.name) || c.start.toBool() || (hasPlace && place.contains(c.name)) || ofFormer.contains(c.name);
-        if (!c.key && c.refTable.isEmpty() && !isTold && old.Has(c.name)) kept[c.name] = old.Value(c.name);
+        if (c.refTable == "Address")
+            TakeOver(db, "Address", old.Value(c.name), kept.Value(c.name));
+        else if (!c.key && !isTold && old.Has(c.name))
+            kept[c.name] = old.Value(c.name);
     }
     if (table == "Address") TakeTelephones(old, kept);
     Write(db, {&rows});
@@ -165,6 +167,7 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
         Rename(db, "Family", oldFamily, newFamily, ofFamily, deleteOld);
         if (deleteOld) TakeOver(db, "Family", oldFamily, newFamily);
         MoveAppointments(db, List(members), oldFamily, newFamily);
+        FollowPeople(db, Belongings(db, "Member", "FamilyInternalNo", {newFamily}).Rows());
         if (deleteOld) spdFamily(db, oldFamily);
     });
 }
@@ -183,8 +186,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
             return db.Value("select " + column + " from Member where MemberInternalNo = :member", {{"member", member}});
         };
         const QVariant name = known("Name", oldMember), printName = known("PrintName", oldMember);
-        // Who stays is still the one whom the documents of his family mean.
-        MoveNamed(db, oldMember, deleteOld ? known("FamilyInternalNo", oldMember) : QVariant(), name, known("Name", newMember));
+        MoveNamed(db, oldMember, name, known("Name", newMember), deleteOld);
         Rename(db, "Member", oldMember, newMember, ownData, deleteOld);
         TakeSubjects(db, oldMember, newMember);
         MoveAppointments(db, {newMember}, known("FamilyInternalNo", oldMember), known("FamilyInternalNo", newMember));
@@ -195,8 +197,8 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         if (!deleteOld) return;
         if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);
         if (known("FamilyInternalNo", oldMember) != known("FamilyInternalNo", newMember))    // where he is somebody else's son
-            for (const QString place : {"Client set Relation", "Member set Relationship"})
-                db.Run("update " + place + " = null where MemberInternalNo = :old", {{"old", oldMember}});
+            for (const QString place : {"Client set Relation = null", "Member set MovedFrom = FamilyInternalNo, Relationship = null"})
+                db.Run("update " + place + " where MemberInternalNo = :old", {{"old", oldMember}});
         for (const char* table : {"Member", "Client", "ProspectiveClient"}) TakeOver(db, table, oldMember, newMember);
         TakeAccounts(db, oldMember, newMember);
         TakeHistory(db, oldMember, newMember);

@@ -4,7 +4,7 @@
 
 namespace ledger {
 namespace {
-constexpr int paidEarly = 45;    // as many days as the home page looks ahead
+constexpr int paidEarly = 45, begunLate = 45;    // as many days as the home page looks ahead
 }
 
 Renewals::Renewals(QDate commencement, int payingYears)
@@ -53,15 +53,18 @@ QString MonthsUntilAskedAgain(const QString& policy, const QString& due, const Q
         .arg(policy, due, day);
 }
 
-// The new policy may have been renewed since by moving its Comm. Date on.
+// It begins when a year of the former policy is over, and not long after: one that begins before insures something else, such as a second vehicle.
+// Since then it may have been renewed itself, by moving its Comm. Date on.
 QString IsRenewedByAnother(const QString& policy, const QString& due)
 {
+    const QString months = "MonthsBetween(f.Date, b.Date) / 12 * 12";    // from the beginning of the former policy to the end of that year
     return QString("exists (select 1 from OtherPolicy n join InsuranceTransaction b on b.TransactionInternalNo = n.OtherPolicyInternalNo "
+                   "join InsuranceTransaction f on f.TransactionInternalNo = %1.OtherPolicyInternalNo "
                    "where n.HolderInternalNo = %1.HolderInternalNo and n.CompanyShortName = %1.CompanyShortName and n.PlanName = %1.PlanName "
-                   "and n.OtherPolicyInternalNo <> %1.OtherPolicyInternalNo and b.Date >= AddDays(%2, -%3) "
-                   "and abs(DaysBetween(AddMonths(%2, (MonthsBetween(%2, b.Date) + 6) / 12 * 12), b.Date)) <= %3)")
-        .arg(policy, due)
-        .arg(paidEarly);
+                   "and n.OtherPolicyInternalNo <> %1.OtherPolicyInternalNo and %3 > MonthsBetween(f.Date, %2) - 6 "
+                   "and DaysBetween(AddMonths(f.Date, %3), b.Date) between 0 and %4)")
+        .arg(policy, due, months)
+        .arg(begunLate);
 }
 
 }

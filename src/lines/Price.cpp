@@ -377,12 +377,15 @@ QString NoRate(const PlanLine& line)
     const bool hasPlanRate = line.Plan() && line.Plan()->CalcPremiumWithoutRiders(line) > 0;
     const plans::TRider* rider = hasPlanRate ? RiderWithoutRate(*line.Plan(), open) : nullptr;
     if (const QString why = rider ? WhyNotSold(line, *rider) : QString(); !why.isEmpty()) return why;
+    const bool isOfProposer = rider && rider->RiderInternalNo == plans::premiumWaiver;
+    const int age = isOfProposer ? GetAgeOnDate(true, line.ProposerBirthDate, line.DOC) : line.Age(),
+              term = isOfProposer ? rider->RiderTerm : line.Term;
     const QString what =
         hasPlanRate && LacksOccupationExtra(line)
             ? QString("The tariff has no extra for occupation class %1 of plan %2 at age %3 and term %4").arg(line.ClassType)
         : rider ? QString("The tariff has no rate for the rider %1 of plan %2 at age %3 and term %4").arg(RiderShortName(rider->RiderInternalNo))
                 : QString("The tariff has no rate for plan %1 at age %2 and term %3");
-    return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(line.Age()).arg(line.Term);
+    return what.arg(plans::PlanRow(line.PlanInternalNo).PlanNo).arg(age).arg(term);
 }
 
 QString NoPrice(const PlanLine& line)
@@ -423,12 +426,9 @@ bool HasTariff(const TDMPlan& pension) { return pension.traits.sumFromMaturity &
 
 void SetSum(PlanLine& line, Money sum)
 {
-    const TDMPlan& plan = *line.Plan();
     line.SumAssured = SoldSum(line, sum);
     if (line.Lacks.contains("Lives") && line.Members.size() == 1) line.Members[0].SumAssured = line.SumAssured;
-    const Money most = line.WantsAccident && plans::CoversAccident(line) ? std::min(line.SumAssured, AccidentLimit(line)) : Money(),
-                step = plan.GetSAStep();
-    line.AccidentAmount = step > 0 ? plans::CutTo(most, step) : most;
+    line.AccidentAmount = line.WantsAccident && plans::CoversAccident(line) ? plans::AccidentCoverOfSum(line, AccidentLimit(line)) : Money();
     SetBonusRates(line);
 }
 

@@ -9,7 +9,10 @@ enum class Change { Seen, Unseen };
 // The plan covers accidents by an amount of the policy. With a rider for them it has none.
 bool CoversAccident(const TPolicyDetail& policy);
 
-// What the plan sells this life by itself, whatever he has in other policies. A minor has none.
+// What comes with the sum assured by itself, of the most that the life may have.
+Money AccidentCoverOfSum(const TPolicyDetail& policy, Money most);
+
+// The same, whatever he has in other policies. A minor has none.
 Money UsualAccidentCover(const TPolicyDetail& policy);
 
 // What follows for a stored policy once a slip in its life, commencement, plan, sum or years is right. `entered` is the policy as it stood. What

@@ -150,7 +150,7 @@ void TfrmBaseMain::Subscribe()
     on(Signal::Login, [this](const Signal&) { QTimer::singleShot(0, this, &TfrmBaseMain::Start); });    // The sender's window closes first.
     on(Signal::ShowRegister, [this](const Signal& s) { screens.Show(s.text); });
     on(Signal::ShowReport, [this](const Signal& s) { screens.ShowReport(s.text, s.number ? s.number : QVariant()); });
-    on(Signal::SystemMenuClick, [this](const Signal& s) { screens.Open(s.text, s.number ? s.number : QVariant()); });
+    on(Signal::SystemMenuClick, [this](const Signal& s) { screens.Open(s.text, s.number); });
     on(Signal::Search, [this](const Signal& s) { screens.Show(s.number == 1 ? "Find" : "FindNext"); });
     on(Signal::OpenExe, [this](const Signal& s) {
         if (s.text.startsWith("Trivenska", Qt::CaseInsensitive)) screens.Show(s.text);

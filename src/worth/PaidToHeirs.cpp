@@ -137,6 +137,12 @@ Figure PaidOn(int policy, QDate date)
     return stored->Count() ? PaidOn(stored->At(0), date) : Figure(Money());
 }
 
+Figure Cheque(Figure paid, Money owed)
+{
+    if (paid) *paid = RoundAmount(*paid - owed);
+    return paid;
+}
+
 int PensionGoesOnFor(int policy)
 {
     const std::shared_ptr<RecordSet> stored = ReadForWorth(policy);

@@ -18,6 +18,8 @@ int PensionGoesOnFor(int policy);
 // What the policy pays on that day, in life or to the heirs.
 Figure PaidOn(Row policy, QDate date);
 Figure PaidOn(int policy, QDate date);
+// The cheque for it: in whole rupees, less the loan with the interest that is due on it.
+Figure Cheque(Figure paid, Money owed);
 
 // The death after which a claim has closed the policy. Of a couple the first one counts. Each death is one day, however late this claim was paid.
 QDate ClosedByDeathOn(Row policy);

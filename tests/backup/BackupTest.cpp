@@ -292,9 +292,10 @@ TEST_P(Backups, KnowWhichMessagesHaveGoneOutSince)
     message(5, 2, sent);
     message(6, 3, sent);
     EXPECT_EQ(RefusedRestore(), "");
-    EXPECT_EQ(
-        RowsOf(*db, "select MemberInternalNo, MobileNo, case when SentOn is null then 'waits' else 'sent' end, Subject from SMSQueue order by 2"),
-        QStringList({"1|919800000001|sent|wish", "2|919800000002|waits|wish", "2|919800000005|sent|wish"}));
+    EXPECT_EQ(RowsOf(*db,
+                     "select coalesce(MemberInternalNo, 0), MobileNo, case when SentOn is null then 'waits' else 'sent' end, Subject from SMSQueue "
+                     "order by 2"),
+              QStringList({"1|919800000001|sent|wish", "2|919800000002|waits|wish", "2|919800000005|sent|wish", "0|919800000006|sent|wish"}));
 }
 
 // An agent restores an archive and then, to look something up, the same one again.

@@ -1,3 +1,7 @@
+#include "backup/Restore.h"
+#include "backup/Snapshot.h"
+#include "backup/archive/TBackupFile.h"
+#include "backup/engines/SqliteFile.h"
 #include "communication/sms/SmsScreens.h"
 #include "companion/KeepingGateway.h"
 #include "companion/Posting.h"
@@ -7,9 +11,15 @@
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "support/Answers.h"
+#include "support/Cells.h"
 #include "support/Claims.h"
+#include "support/Desk.h"
 #include "support/Refusal.h"
+#include "support/Relay.h"
 #include "support/TestDatabase.h"
+#include "upgrade/steps/Operations.h"
+#include "upgrade/steps/Toolkit.h"
+#include <QThread>
 #include <random>
 
 // An office of twelve couples. Each morning, and on some evenings, something happens in the book. The companion posts the schedules at half past
@@ -103,6 +113,7 @@ protected:
         }
     }
 
+    void Passes(int months, bool withRestores);
     int Random(int below) { return int(dice() % unsigned(below)); }
     void Note(const QString& what) { log << today.toString("d MMM ") + what; }
 
@@ -328,11 +339,12 @@ protected:
         const QList<QDate> occasions = OccasionsOf(kind, member);
         // A run that is made again has the wishes of all its days.
         const bool isPast = IsWish(kind) && !occasions.isEmpty() && occasions[0] < today,
-                   isLate = isPast && (wasReset[kind].addDays(longest) >= today || (standsStill && occasions[0].addDays(longest) >= today));
+                   isLate = isPast && (wasReset[kind].addDays(longest) >= today ||
+                                       (standsStill && occasions[0].addDays(wasRestored == today ? mostDaysLate : longest) >= today));
         const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
         const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
         if ((away || gateway.hasFailed) && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
-        EXPECT_TRUE(isTrue || away || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole);
+        EXPECT_TRUE(isTrue || away || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole + today.toString(" on d MMM"));
         const QString once = KindAndMember(sms.text) + day.toString(" d MMM yyyy");
         EXPECT_TRUE(!told.contains(once) || excused.contains(KindAndMember(sms.text))) << qPrintable("twice: " + whole);
         told << once;
@@ -354,6 +366,98 @@ protected:
         }
     }
 
+    // What the user knows of the book, and what a restore takes back.
+    auto Knowledge() { return std::tie(schedules, isOn, daysBefore, begun, wasReset, toTell, dead, deleted); }
+    struct Archive {
+        QString file;
+        std::tuple<std::map<QChar, int>, std::map<QChar, bool>, std::map<QChar, int>, QSet<QChar>, std::map<QChar, QDate>,
+                   std::map<QChar, QList<QDate>>, QSet<int>, QSet<int>>
+            known;
+        QStringList cells;
+        bool isOld;    // The program had its last version.
+    };
+    static QStringList Cells(Database& book)
+    {
+        QStringList all;
+        for (const char* table : {"Member", "Address", "PolicyProposal", "PremiumDue", "Loan", "LoanInterestDue", "Maturity", "SMS", "LetterHead"})
+            all << CellsOf(book, *Schema::Get().Find(table));
+        return all;
+    }
+    void Mark(const QString& name) { db->Run("update LetterHead set Name = :name", {{"name", name}}); }
+
+    void BackUp()
+    {
+        const QString name = QString::number(archives.size());
+        Mark(name);
+        Archive archive{folder.filePath(name), Knowledge(), Cells(*db), Random(3) == 0};
+        Note("backup " + name + (archive.isOld ? " of the last version" : ""));
+        const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
+        if (archive.isOld)
+            backup::SqliteFile(snapshot.File())
+                .Execute("alter table SMSQueue drop column Subject; alter table SMSScheduleDetail drop column FollowedOn; "
+                         "alter table SMSSchedule drop column IsTyped; update Setting set Version = 2.132");
+        backup::TBackupFile{.BackupTitle = snapshot.Checksum()}.Backup({snapshot.File()}, archive.file);
+        archives.push_back(archive);
+        Mark("live");
+    }
+    // True: it has gone through. Mostly the program is killed, or loses the server.
+    bool Restores(const Archive& archive)
+    {
+        const QStringList before = Cells(*db) + CellsOf(*db, *Schema::Get().Find("SMSQueue"));
+        const int moment = moments() % 3 ? int(moments() % 700) : -1;    // in milliseconds, as long as it takes
+        const bool isServer = db->IsServer();
+        db.Close();
+        const auto restore = [&](const DatabasePlace& place) {
+            RefusalOf([&] { backup::RestoreDatabase(*std::make_unique<Database>(place), archive.file); });
+        };
+        if (moment < 0) {
+            restore(db.Place());
+        } else if (isServer && moment % 2) {
+            Relay relay(db.Place());
+            relay.staysDown = relay.losesCommit = moment % 8 == 1;
+            relay.left = relay.losesCommit ? -1 : 2 * moment;
+            restore(relay.Place());
+        } else {
+            Desk desk([&] { restore(db.Place()); });
+            QThread::msleep(unsigned(isServer ? moment : moment / 3));
+            desk.Kill();
+        }
+        interrupted += moment >= 0;
+        {
+            Database any(db.Place(), Database::AnyVersion);
+            const upgrade::Log log;
+            const upgrade::Step step{Money(2.132), Money::FromText(Database::Version), "", "", {{"tables", {}}, {"run", {"FollowRuns"}}}};
+            upgrade::Toolkit kit(any, log, "", "", step);
+            if (any.Amount("select Version from Setting") == step.version) upgrade::RunStep(step, kit);
+        }
+        db.Open();
+        const bool isRestored = db->Value("select Name from LetterHead") != "live";
+        EXPECT_EQ(Difference(Cells(*db) + (isRestored ? QStringList() : CellsOf(*db, *Schema::Get().Find("SMSQueue"))),
+                             isRestored ? archive.cells : before),
+                  "");
+        EXPECT_TRUE(isRestored || moment >= 0);
+        return isRestored;
+    }
+    void RestoreSome()
+    {
+        const Archive& archive = archives[archives.size() - 1 - size_t(Random(std::min(3, int(archives.size()))))];
+        wasRestored = today;
+        Note("restored: " + QFileInfo(archive.file).fileName());
+        while (!Restores(archive) && !HasFailure()) {
+        }
+        Mark("live");
+        const auto former = schedules;
+        Knowledge() = archive.known;
+        for (const auto& [kind, key] : former)    // One that was entered since has told what this one doesn't know.
+            if (schedules[kind] != key) told.removeIf([&](const QString& once) { return once.startsWith(kind); });
+    }
+
+    const QTemporaryDir folder;
+    std::vector<Archive> archives;
+    QDate wasRestored;
+    std::mt19937 moments;    // Apart from the dice, so that the year is the same however often a restore is interrupted.
+    int interrupted = 0;
+
     std::map<QChar, QList<QDate>> toTell;    // Days of premiums and the like whose messages may still wait for the user, or for the next posting.
     std::map<QChar, int> daysBefore;
     std::map<QChar, QDate> wasReset;     // when for the last time
@@ -369,6 +473,7 @@ protected:
     // The user wants nothing that comes late.
     struct : Answers {
         bool Yes(const QString& question) override { return Answers::Yes(question) && !question.contains("could not go out on their day"); }
+        bool GoesOn(const QString&) override { return false; }    // He doesn't wait for a server that was lost.
     } answers;
     FormFiller screens;
     std::map<QChar, int> schedules;
@@ -381,9 +486,9 @@ protected:
 };
 BOTH_ENGINES(YearOfSchedules);
 
-TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
+void YearOfSchedules::Passes(int months, bool withRestores)
 {
-    for (; today < start.addYears(1) && !HasFailure(); today = today.addDays(1)) {
+    for (; today < start.addMonths(months) && !HasFailure(); today = today.addDays(1)) {
         const ClockAt morning(QDateTime(today, QTime(9, 0)));
         gateway.refuses = Random(10) == 0;
         gateway.hasFailed = Random(25) == 0;    // It can't be reached on this day.
@@ -391,6 +496,8 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         gateway.losesNext = Random(20) == 0;
         const qsizetype keptBefore = gateway.kept.size();
         answers.said.clear();
+        if (withRestores && !away && Random(8) == 0) BackUp();
+        if (withRestores && !archives.empty() && Random(8) == 0) RestoreSome();
         if (Random(2)) HappensInTheBook();
         if (Random(6) == 0 && today > start) HappensToASchedule();
         if (away > 0)
@@ -423,6 +530,15 @@ TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut)
         for (const KeepingGateway::Sms& sms : gateway.Deliver(Now())) Arrives(sms);
         gateway.hasFailed = false;
     }
-    EXPECT_GT(arrived, 30);
+    EXPECT_GT(arrived, 2 * months);
     if (HasFailure()) ADD_FAILURE() << qPrintable(log.join('\n'));
+}
+
+TEST_P(YearOfSchedules, WhatArrivesIsTrueOnItsDayAndNobodyIsLeftOut) { Passes(12, false); }
+
+// Every week or so the agent makes a backup, and as often he restores one of the last three. Without a SEED this goes on for some months.
+TEST_P(YearOfSchedules, AlsoWhenBackupsAreRestored)
+{
+    Passes(qEnvironmentVariableIsSet("SEED") ? 12 : 3, true);
+    EXPECT_GT(interrupted, 5);
 }

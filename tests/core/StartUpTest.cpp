@@ -118,5 +118,5 @@ TEST_P(StartUp, LetterHeads)
     db->Run("delete from LetterHead");
     EXPECT_THROW(GetDefaultLetterHead(), DatabaseError);
     Start();
-    EXPECT_EQ(user.said, QStringList{"Letter head information does not exists"});
+    EXPECT_EQ(user.said, QStringList{noLetterHead});
 }

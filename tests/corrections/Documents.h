@@ -104,7 +104,7 @@ inline const Pick client = AnyFrom("select c.MemberInternalNo from Client c join
 // Prospects, too, and those of whom only the age is known, or not even that.
 inline const Pick person = [](EntityModule& module, Dice& dice) { return AnyFrom(lines::PeopleToInsure())(module, dice); };
 inline const Pick agency = AnyFrom("select AgencyInternalNo from Agency where InUse = 1 and coalesce(CompanyShortName, 'LIC') = 'LIC' order by 1");
-inline const Pick sum = AnyOf({1'00'000, 2'00'000, 5'00'000, 10'00'000, 25'00'000});
+inline const Pick sum = AnyOf({1'00'000, 2'00'000, 2'75'000, 5'00'000, 10'00'000, 25'00'000});
 inline const Pick nominee = [](EntityModule& module, Dice& dice) {
     return dice.Chance(30) ? AnyOf({"Baby Aarav", "Kamala Devi"})(module, dice)
                            : AnyFrom("select Name from Member m join Client c on c.MemberInternalNo = m.MemberInternalNo order by 1")(module, dice);

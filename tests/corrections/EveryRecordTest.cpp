@@ -36,3 +36,9 @@ TEST_P(EveryRecord, IsTheSameInWhateverOrderItIsTyped)
     for (const Document& document : {Policies(), Proposals()}) records.push_back(document);
     TryAll(4, DifferencesInAnotherOrder);
 }
+
+TEST_P(EveryRecord, IsTheSameIfAFieldIsEmptiedBeforeItIsTypedAnew)
+{
+    for (const Document& document : {WholePolicies(screens), Proposals(), Quotations()}) records.push_back(document);
+    TryAll(4, DifferencesByEmptying);
+}

@@ -246,6 +246,37 @@ inline QStringList DifferencesInAnotherOrder(const Document& document, unsigned 
     return Differences(right, other);
 }
 
+// Enters one new record twice and types another value into one of its fields: over the former one, and once that is emptied.
+inline QStringList DifferencesByEmptying(const Document& document, unsigned seed, QStringList& story)
+{
+    const std::vector<Input>& inputs = document.inputs;
+    std::map<size_t, QVariant> usual;    // What stood there by itself. Typed again, it takes back what was typed over it.
+    const auto enter = [&](const QString& how) {
+        story << document.name + ", " + how;
+        sample::Dice dice(seed);
+        auto entry = std::make_unique<Entry>(document, story);
+        for (size_t field = 0; field < inputs.size(); ++field) {
+            if (!dice.Chance(inputs[field].often)) continue;
+            usual[field] = entry->Read(inputs[field]);
+            entry->TypeAny(field, dice);
+        }
+        return entry;
+    };
+    const auto over = enter("typed over:");
+    if (over->typed.empty() || !over->module->IsNew()) return {};
+    sample::Dice dice(seed + 1);
+    const size_t field = dice.Pick(std::vector(over->typed.begin(), over->typed.end()));
+    const QVariant before = over->Read(inputs[field]),
+                   value = inputs[field].IsOpenIn(*over->module) ? inputs[field].pick(*over->module, dice) : QVariant();
+    if (before.isNull() || value.isNull() || value == before || value == usual[field]) return {};
+    over->Type(field, value);
+    if (story.last().contains("refused")) return {};
+
+    const auto emptied = enter("emptied first:");
+    for (const QVariant& typed : {QVariant(), value}) emptied->Type(field, typed);
+    return Differences(over->Stored(), emptied->Stored());
+}
+
 // The name of what was entered, and what it has or lacks because of the corrections. `story` gets all that was typed.
 using Trial = std::function<std::pair<QString, QStringList>(int seed, QStringList& story)>;
 

@@ -259,8 +259,10 @@ TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
     for (const auto& [day, plan, listed] : {std::tuple(QDate(2022, 6, 22), "Health", "GIC"),
                                             {QDate(2021, 9, 1), "Motor", "GIC"},
                                             {QDate(2022, 10, 20), "Motor", "GIC"},    // his second car
-                                            {QDate(2022, 6, 22), "Motor", ""},
-                                            {QDate(2023, 6, 1), "Motor", ""}}) {    // after a year without, or moved on since
+                                            {QDate(2022, 6, 10), "Motor", "GIC"},     // that, too: the first was still insured
+                                            {QDate(2023, 6, 10), "Motor", "GIC"},     // its next year
+                                            {QDate(2022, 6, 20), "Motor", ""},
+                                            {QDate(2023, 7, 1), "Motor", ""}}) {    // after a year without, or moved on since
         db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = 10", {{"day", day}});
         db->Run("update OtherPolicy set PlanName = :plan where OtherPolicyInternalNo = 10", {{"plan", plan}});
         EXPECT_EQ(Due({"PolicyNo"}, {{"Due", 15}}).join('|'), listed) << plan << ' ' << qPrintable(Shown(day));

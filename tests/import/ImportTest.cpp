@@ -4,6 +4,7 @@
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Modes.h"
+#include "core/PaidPremiums.h"
 #include "core/Setting.h"
 #include "import/OtherPrograms.h"
 #include "ledger/Deletes.h"
@@ -351,6 +352,51 @@ TEST_P(Imports, AFileEndsTheLateFeeOnAReturnedCheque)
         import(number, told, Today());
         EXPECT_EQ(owed(policy), owed(other)) << number;
     }
+}
+
+// Nobody enters the day on which the premium of 15 March was paid. By the file of May it is.
+TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
+{
+    RaiseKeyCounters(*db);
+    int months = 12;
+    const auto import = [&](const char* number, QDate day, int unpaidSince) {
+        const ClockAt now{day.addDays(2)};
+        const DataLine line{.policyNo = number,
+                            .holder = "RAMESH PATIL",
+                            .birth = {1986, 6, 10},
+                            .commencement = {2020, 3, 15},
+                            .fup = {unpaidSince, 3, 15},
+                            .modeMonths = months};
+        WorkBook book = Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day});
+        for (PolicyChange& change : book.changes) change.PayAgain = true;
+        SaveImport(book);
+    };
+    const auto paidOn = [&] {
+        return RowsOf(*db, "select " + PaymentDay("due") + " from PremiumDue as due where PremiumDepositInternalNo is not null order by 1").join(' ');
+    };
+    const struct {
+        const char* number;
+        std::vector<QDate> filesBefore;
+        QDate returned;
+        const char* counted;
+    } cases[] = {{"1", {{2026, 2, 5}}, {}, "2026-03-15"},
+                 {"2", {{2026, 2, 5}, {2026, 4, 5}}, {}, "2026-04-05"},
+                 {"3", {{2026, 4, 5}}, {}, "2026-04-05"},
+                 {"4", {{2026, 2, 5}}, {2026, 4, 2}, "2026-04-02"}};
+    for (const auto& c : cases) {
+        for (const QDate day : c.filesBefore) import(c.number, day, 2026);
+        if (c.returned.isValid()) PayByAReturnedCheque({2026, 3, 16}, c.returned);
+        import(c.number, {2026, 5, 5}, 2027);
+        EXPECT_EQ(paidOn(), c.counted) << c.number;
+        import(c.number, {2027, 4, 5}, 2027);
+        import(c.number, {2027, 5, 5}, 2028);
+        EXPECT_EQ(paidOn(), QString(c.counted) + " 2027-04-05") << c.number;
+        for (const char* table : {"PremiumDue", "PremiumDeposit", "PolicyProposal"}) db->Run(QString("delete from ") + table);
+    }
+
+    months = 1;    // An employer deducts the premium in time, and the insurer gets it later.
+    for (const int year : {2026, 2027}) import("5", {year, 4, 5}, year);
+    EXPECT_EQ(paidOn().section(' ', 0, 0), "2026-03-15");
 }
 
 // A client who pays by the month pays again, and by the year from the anniversary on. That he has paid again waits for the user.

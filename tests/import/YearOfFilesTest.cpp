@@ -1,4 +1,5 @@
 #include "clients/policies/PolicyBook.h"
+#include "core/PaidPremiums.h"
 #include "import/Import.h"
 #include "support/Cells.h"
 #include "support/DataFile.h"
@@ -14,14 +15,16 @@ namespace {
 class YearOfFiles : public PolicyBook {
 protected:
     struct Insured {
-        DataLine line;         // as the insurer knows it
-        QDate lastPaid{};      // the due that the last payment has paid
-        bool typed = false;    // The agent has entered that payment.
+        DataLine line;                          // as the insurer knows it
+        QDate lastPaid{};                       // the due that the last payment has paid
+        bool typed = false;                     // The agent has entered that payment.
+        std::map<QString, QDate> unpaidOn{};    // By the months of dues, the last day on which both the book and a file had them among the unpaid.
         QStringList story{};
     };
     struct File {
         QDate day;
         QStringList lines;
+        std::vector<QDate> unpaidSince{};    // of each line
     };
 
     bool Chance(int percent) { return int(random() % 100) < percent; }
@@ -61,6 +64,22 @@ protected:
         return refusal.isEmpty();
     }
 
+    // The premiums that count as paid on a day on which the book had known them to be unpaid.
+    QStringList PaidTooEarly(const Insured& one)
+    {
+        QStringList wrong;
+        QSqlQuery paid = db->Run("select DueDate, " + PaymentDay("due") +
+                                     " from PremiumDue as due where PolicyPropInternalNo = :policy and PremiumDepositInternalNo in "
+                                     "(select PremiumDepositInternalNo from PremiumDeposit where PaidWhenDue = 1)",
+                                 {{"policy", KeyOf(one)}});
+        while (paid.next()) {
+            const auto known = one.unpaidOn.find(paid.value(0).toString().left(7));
+            if (known != one.unpaidOn.end() && Normal(Type::Date, paid.value(1)).toDate() < known->second)
+                wrong << known->first + " counts on " + paid.value(1).toString() + ", but was unpaid on " + known->second.toString(Qt::ISODate);
+        }
+        return wrong;
+    }
+
     void LiveADay(Insured& one)
     {
         DataLine& line = one.line;
@@ -95,6 +114,13 @@ protected:
         } catch (const Abort&) {
         }
         answers.yes = true;
+        for (size_t i = 0; i < book.size() && !isOld; ++i) {
+            if (book[i].line.modeMonths == 1) continue;    // Employers pay later than they deduct.
+            QSqlQuery open = db->Run("select DueDate from PremiumDue where PolicyPropInternalNo = :policy and PremiumAmount > AdjustAmount "
+                                     "and DueDate between :since and :day",
+                                     {{"policy", KeyOf(book[i])}, {"since", file.unpaidSince[i]}, {"day", file.day}});
+            while (open.next()) book[i].unpaidOn[open.value(0).toString().left(7)] = file.day;
+        }
         for (Insured& one : book) Note(one, (isOld ? "old file of " : "file of ") + file.day.toString("d.M.yy") + ": " + Stored(one));
     }
 
@@ -120,14 +146,19 @@ TEST_P(YearOfFiles, EndsWithWhatTheInsurerKnows)
                 for (Insured& one : book) LiveADay(one);
             if (day == begin || day.day() == day.daysInMonth()) {
                 files.push_back({day, {}});
-                for (const Insured& one : book) files.back().lines << one.line.Text();
+                for (const Insured& one : book) {
+                    files.back().lines << one.line.Text();
+                    files.back().unpaidSince.push_back(one.line.fup);
+                }
             }
             if (day == begin || day.day() == 5) Import(files.back(), book, false);
             if (day.day() == 20 && files.size() > 4 && Chance(25)) Import(files[files.size() - 2 - random() % 3], book, true);
         }
-        for (const Insured& one : book)
+        for (const Insured& one : book) {
+            EXPECT_EQ(PaidTooEarly(one), QStringList()) << "SEED=" << seed << '\n' << one.story.join('\n').toStdString();
             EXPECT_EQ(Stored(one).remove(7, 3), one.line.fup.toString("yyyy-MM|") + QString::number(one.line.paise / 100))
                 << "SEED=" << seed << ", every " << one.line.modeMonths << " months\n"
                 << one.story.join('\n').toStdString();
+        }
     }
 }

@@ -68,3 +68,76 @@ TEST_P(Deaths, LeaveAWidowOnceSheIsKnownToBeHis)
     ledger::Delete{"Maturity"}(*db, claim);
     EXPECT_EQ(widow(), "") << "He lives.";
 }
+
+// Each of them in one family, and whom a death widows.
+TEST_P(Deaths, LeaveWhoWasMarriedToThem)
+{
+    struct Relative {
+        const char *name, *sex, *relation;
+        int born;
+        const char* wedding;
+    };
+    const char *early = "1.5.1975", *late = "1.5.2004";
+    const Relative father{"Father", "M", "Self", 1950, early}, mother{"Mother", "F", "Wife", 1954, early}, undated{"Father", "M", "Self", 1950, ""},
+        son{"Son", "M", "Son", 1978, late}, sonsWife{"Son's wife", "F", "Wife", 1980, ""}, uncle{"Uncle", "M", "Brother", 1953, early},
+        aunt{"Aunt", "F", "Sister-in-law", 1951, early};
+    const auto now = [](Relative one, const char* relation, const char* wedding = "") {
+        one.relation = relation;
+        one.wedding = wedding;
+        return one;
+    };
+    const std::vector<std::pair<std::vector<Relative>, const char*>> cases{
+        {{father, mother, uncle, aunt}, "Mother"},    // The brothers have married on one day.
+        {{uncle, father, mother, aunt}, "Aunt"},
+        {{aunt, father, mother, uncle}, "Uncle"},
+        {{father, now(mother, "Wife"), uncle, aunt}, "Mother"},
+        {{undated, son, sonsWife}, ""},
+        {{undated, now(son, "Self"), sonsWife}, ""},
+        {{now(mother, "Self"), son, sonsWife}, ""},
+        {{undated, now(son, "Self"), sonsWife, now(mother, "Mother")}, "Mother"},
+        {{undated, now(mother, "Self"), son}, "Mother"},
+        {{undated, now(mother, "Self", late), son}, ""},    // She shares that day with him.
+        {{father, now(mother, "Wife", "1.5.1985")}, ""},
+        {{father, now(mother, "Wife", "2.5.1975")}, "Mother"}};    // a slip
+    int key = 100;
+    for (const auto& [relatives, widow] : cases) {
+        const int dead = key + 1, family = key;
+        for (const Relative& one : relatives) {
+            Put(*db, "Member",
+                {{"MemberInternalNo", ++key},
+                 {"Name", one.name},
+                 {"BirthDate", QDate(one.born, 1, 1)},
+                 {"Sex", one.sex},
+                 {"FamilyInternalNo", family}});
+            Put(*db, "Client", {{"MemberInternalNo", key}, {"Relation", one.relation}, {"WeddingAnniversary", D(one.wedding)}});
+        }
+        Dies(dead, D("1.3.2024"));
+        EXPECT_EQ(RowsOf(*db, "select Name from Member where WidowOf = " + QString::number(dead)).join(' '), widow) << family;
+    }
+}
+
+// She moves to her children, or comes to live with them later, or stands in the book twice.
+TEST_P(Deaths, LeaveAWidowWhereverSheIsWritten)
+{
+    const auto widow = [&] { return RowsOf(*db, "select Name from Member where WidowOf = 2").join(' '); };
+    for (const int family : {7, 8}) Put(*db, "Family", {{"FamilyInternalNo", family}});
+    db->Run("update Member set FamilyInternalNo = case MemberInternalNo when 2 then 7 else 8 end");
+    for (const auto& [member, relation] : {std::pair(1, "Wife"), {2, "Self"}, {3, "Mother"}})
+        Put(*db, "Client", {{"MemberInternalNo", member}, {"Relation", relation}});
+    Dies(2, D("1.3.2024"));
+    EXPECT_EQ(widow(), "");
+    Change("Member", 1, {{"FamilyInternalNo", 7}});
+    EXPECT_EQ(widow(), "Asha");
+    Change("Client", 1, {{"Relation", "Sister"}});
+    EXPECT_EQ(widow(), "") << "It was a slip.";
+    Change("Client", 1, {{"Relation", "Wife"}});
+    Change("Member", 1, {{"FamilyInternalNo", 8}});
+    EXPECT_EQ(widow(), "Asha");
+    ledger::spuPolicyProposalHolder(*db, 1, 3, true);
+    EXPECT_EQ(widow(), "Chitra") << "as she is called in the other record";
+    Change("Member", 3, {{"FamilyInternalNo", 7}});
+    Put(*db, "Member", {{"MemberInternalNo", 4}, {"Name", "Ch."}, {"BirthDate", D("1.1.1978")}, {"FamilyInternalNo", 7}});
+    Put(*db, "Client", {{"MemberInternalNo", 4}, {"Relation", "Wife"}});
+    ledger::spdMember(*db, 3);
+    EXPECT_EQ(widow(), "Ch.") << "Of two records one was deleted.";
+}

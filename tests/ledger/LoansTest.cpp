@@ -13,24 +13,13 @@ protected:
                          {"ToDate", D("15.3.2034")}});
         return Enter("Loan", "PLN", date, more);
     }
-    // As its screen does, it takes the first unpaid dues itself, in the same save.
     int Repay(QDate date, int dues, Money principal = 0, Values more = {})
     {
-        const int key = db->GetNextId("InsuranceTransaction");
-        RecordSet header(*db, "select * from InsuranceTransaction where 1 = 0", "InsuranceTransaction");
-        RecordSet deposit(*db, "select * from InterestPayment where 1 = 0", "InterestPayment");
-        RecordSet taken(*db, "select * from LoanInterestDue where InterestPaymentInternalNo is null order by DueDate", "LoanInterestDue");
-        taken.Open();
-        for (int i = 0; i < dues; ++i) taken.At(i)["InterestPaymentInternalNo"] = taken.At(i)["InterestPaymentDetailInternalNo"] = key;
-        more.insert(more.end(), {{"InterestPaymentInternalNo", key},
-                                 {"InterestPaymentDetailInternalNo", key},
+        more.insert(more.end(), {{"InterestPaymentDetailInternalNo", db->GetNextId("InterestPayment")},
                                  {"PolicyPropInternalNo", policy},
                                  {"NoOfInstallment", dues},
                                  {"Principal", QVariant::fromValue(principal)}});
-        Fill(header, {{"TransactionInternalNo", key}, {"Date", date}, {"No", "1"}, {"Type", "PLD"}});
-        Fill(deposit, WithRequired("InterestPayment", more));
-        db->ApplyUpdatesInTransaction({&header, &deposit, &taken});
-        return key;
+        return Enter("InterestPayment", "PLD", date, more);
     }
     // "50000: 23 dues from 15.3.2023 of 2100, 2300" for each loan that runs or has paid dues.
     QStringList Book()
@@ -172,7 +161,7 @@ TEST_P(Loans, InterestFallsDueOnTheDatesOfTheRightCommencement)
         return Book().join("; ");
     };
     const QString before = Book().join("; ");
-    EXPECT_EQ(correct("2.4.2014"), "50000, 1 paid, 22 open from 2.10.2023 of 2300, 2300");
+    EXPECT_EQ(correct("2.4.2014"), "50000, 1 paid, 23 open from 2.4.2023 of 2300, 2300");
     EXPECT_EQ(correct("15.3.2013"), "50000, 1 paid, 20 open from 15.9.2023 of 2300, 2300");
     EXPECT_EQ(correct("28.9.2014"), "50000, 1 paid, 23 open from 28.9.2023 of 2300, 2300");
     EXPECT_EQ(correct("15.3.2014"), before);

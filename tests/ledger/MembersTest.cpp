@@ -155,6 +155,49 @@ TEST_P(Members, ACorrectedNameStandsWhereSheIsKnownByIt)
     EXPECT_EQ(Count("PolicyProposal", "TaxBenefitTo = 'A. Rao'"), 1);
 }
 
+// Two of a family may have one name. Only a policy's own holder or proposer is sure to be the one who has its tax benefit.
+TEST_P(Members, ACorrectedNameIsTakenForNobodyElses)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    const auto ofFamily = [&](const char* name) { return Member(name, {{"FamilyInternalNo", 7}}); };
+    const int husband = ofFamily("Ravi Rao"), wife = ofFamily("Asha Rao"), daughter = ofFamily("Asha Rao"), twin = Member("Anil Rao");
+    for (const auto& [holder, nominee] : {std::pair(husband, "Asha Rao"), {wife, "Ravi Rao"}})
+        Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"),
+               {{"HolderInternalNo", holder}, {"ProposerInternalNo", husband}, {"Nominee", nominee}, {"TaxBenefitTo", "Ravi Rao"}});
+    Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"), {{"HolderInternalNo", wife}, {"Nominee", "Asha Rao"}, {"TaxBenefitTo", "Asha Rao"}});
+    const auto named = [&] { return RowsOf(*db, "select Nominee, TaxBenefitTo from PolicyProposal order by PolicyPropInternalNo").join(", "); };
+    Change("Member", daughter, {{"Name", "Asha Shah"}});
+    EXPECT_EQ(named(), "Asha Rao|Ravi Rao, Ravi Rao|Ravi Rao, Asha Rao|Asha Rao");
+    Change("Member", daughter, {{"Name", "Asha Rao"}});
+    Change("Member", wife, {{"Name", "A. Rao"}});
+    EXPECT_EQ(named(), "Asha Rao|Ravi Rao, Ravi Rao|Ravi Rao, Asha Rao|A. Rao");
+    ledger::spuPolicyProposalHolder(*db, husband, twin, false);
+    EXPECT_EQ(named(), "Asha Rao|Anil Rao, Ravi Rao|Anil Rao, Asha Rao|A. Rao") << "He pays for her, but isn't her husband.";
+}
+
+TEST_P(Members, HerParentsPoliciesNameAMarriedDaughterAsSheIsCalledNow)
+{
+    db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");
+    for (const int family : {7, 8, 9, 10}) Put(*db, "Family", {{"FamilyInternalNo", family}});
+    const int daughter = Member("Asha Rao", {{"FamilyInternalNo", 7}}), again = Member("A. Shah", {{"FamilyInternalNo", 8}});
+    for (const int family : {7, 9})
+        Policy("Y", D("1.1.2020"), 20, 5'000, D("1.1.2025"),
+               {{"HolderInternalNo", Member("Ravi", {{"FamilyInternalNo", family}})}, {"Nominee", "Asha Rao"}});
+    const auto nominees = [&] { return RowsOf(*db, "select Nominee from PolicyProposal order by PolicyPropInternalNo").join(", "); };
+    for (const int home : {10, 8}) Change("Member", daughter, {{"FamilyInternalNo", home}});
+    Change("Member", daughter, {{"Name", "Asha Shah"}});
+    EXPECT_EQ(nominees(), "Asha Shah, Asha Rao");
+    Change("Member", daughter, {{"FamilyInternalNo", 7}, {"Name", "Asha Rao"}});
+    Change("Member", daughter, {{"FamilyInternalNo", 8}, {"Name", "Asha Shaha"}});
+    EXPECT_EQ(nominees(), "Asha Shaha, Asha Rao");
+    Change("Member", daughter, {{"FamilyInternalNo", 7}, {"Name", "Asha Rao"}});
+    EXPECT_EQ(nominees(), "Asha Rao, Asha Rao");
+    EXPECT_EQ(Count("Member", "MovedFrom is not null"), 0);
+    ledger::spuPolicyProposalHolder(*db, daughter, again, true);
+    Change("Member", again, {{"Name", "Asha Shah"}});
+    EXPECT_EQ(nominees(), "Asha Shah, Asha Rao") << "She had a record in both families.";
+}
+
 TEST_P(Members, AFamilyGoesOnBeingCalledAfterHimWhoseNameIsPutRight)
 {
     db->Run("update IdGenerator set Id = 10 where TableName = 'Member'");

@@ -383,6 +383,10 @@ TEST_P(LineRulesTest, AWaiverFollowsThePremiumThatItCovers)
     PriceRiders(line);
     EXPECT_GT(line.Riders[0].RiderSumAssured, waiver->RiderSumAssured * 3 / 2);
     EXPECT_GT(line.Riders[0].RiderPremium, waiver->RiderPremium * 3 / 2);
+    line.IsQuoted = true;
+    db->Run("delete from ChildRiderPremium");
+    plans::ForgetTariff();
+    EXPECT_TRUE(NoRate(line).endsWith("at age 35 and term 20")) << qPrintable(NoRate(line)) << ": the proposer's";
 }
 
 // Also the first sum with a rebate, which costs less than some below it.

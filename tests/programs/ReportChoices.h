@@ -10,15 +10,21 @@ inline void EachField(const Fields& fields, const std::function<void(const Field
     for (const Field& field : fields) field.column.isEmpty() ? EachField(field.fields, visit) : visit(field);
 }
 
+// The query for the records that a look-up of a report's settings offers, their keys first.
+inline QString RecordsFor(const Field& lookUp, const Screens& screens)
+{
+    const Entity* other = screens.Find(lookUp.pick->entity);
+    const Field* name = other ? NameLists::OwnName(*other) : nullptr;
+    return lookUp.pick->sql.isEmpty() && name ? NameLists::SqlOfNames(*other, *name) : lookUp.pick->sql;
+}
+
 // Chooses the first record in each look-up that a report's settings leave empty.
 inline void ChooseRecords(const Entity& report, Row settings, const Screens& screens)
 {
     for (const entity::Page& page : report.pages)
         EachField(page.fields, [&](const Field& field) {
             if (!field.pick || settings.Has(field.column)) return;
-            const Entity* other = screens.Find(field.pick->entity);
-            const Field* name = other ? NameLists::OwnName(*other) : nullptr;
-            const QString sql = field.pick->sql.isEmpty() && name ? NameLists::SqlOfNames(*other, *name) : field.pick->sql;
+            const QString sql = RecordsFor(field, screens);
             if (!sql.isEmpty()) Try([&] { settings[field.column] = Db().Value(sql); });
         });
 }

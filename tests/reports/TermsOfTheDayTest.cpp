@@ -129,6 +129,32 @@ TEST_P(TermsOfTheDay, AModeFindsThePremiumsOfIt)
         }
 }
 
+// One leaves his employer, and pays by the year from 20 July on. The premium of June isn't recorded yet. Another one has paid nothing since his
+// policy was entered, and pays by the year from then on.
+TEST_P(TermsOfTheDay, WhoPaysInAnotherModeSoonIsFoundByThatOfHisPremiums)
+{
+    const int leaves = Add("2", "S", "20.7.2020", 20, 1'000, "20.6.2024"), changes = Add("3", "H", "20.7.2020", 20, 5'000, "20.7.2024");
+    for (const int one : {leaves, changes}) Convert(one, D("20.7.2024"), {{"Mode", "Y"}, {"Premium", 11'500}});
+    const auto found = [](const Entity& report, const char* mode, const Values& chosen) {
+        const print::Report made = Print(report, Or({{"modes", mode}}, chosen));
+        QStringList policies;
+        for (const print::Block& list : print::IsEmpty(made) ? print::Blocks() : made.body)
+            policies << Printed(list, report.name == "Premium Reminder" ? "PolicyNo" : "Policy No");
+        policies.removeDuplicates();
+        return policies.filter(QRegularExpression("[23]")).join(' ');
+    };
+    const auto inJuly = [](const char* order, bool two = false) {
+        return Or({{"order", order}, {"from", D("1.7.2024")}, {"to", D("31.7.2024")}}, two ? Values{{"two", true}} : Values());
+    };
+    for (const char* order : {"F", "H", "P", "A", "D"}) EXPECT_EQ(found(PremiumDue(), "Y", inJuly(order)), "2 3") << order;
+    for (const char* order : {"F", "H"})
+        for (const bool two : {false, true}) EXPECT_EQ(found(PremiumReminder(), "Y", inJuly(order, two)), "2 3") << order << two;
+    EXPECT_EQ(found(PremiumDue(), "S", inJuly("F")), "2") << "The premium of June is owed, too.";
+    EXPECT_EQ(found(PremiumDue(), "S", inJuly("D")), "");
+    EXPECT_EQ(found(PremiumDue(), "H", inJuly("F")), "");
+    for (const Entity& list : {PolicyRegister(), PolicyStatus()}) EXPECT_EQ(Column(Print(list, {{"modes", "H"}}), "Policy No"), "1");
+}
+
 // The last premium of a year may be paid in the next one, when others fall due already.
 TEST_P(TermsOfTheDay, ACertificateNamesThoseOfThePremiumThatWasPaid)
 {

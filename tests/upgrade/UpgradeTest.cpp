@@ -29,10 +29,15 @@ class Upgrades : public DatabaseTest {
 protected:
     Upgrades() { QFile::remove(UsualSafetyArchive()); }
 
+    void SetVersion(const QString& version)
+    {
+        db->Execute("update Setting set Version = " + version);
+        db->NoteEdition();
+    }
     void SetBack(const QString& version)
     {
         db->Execute("create table Trace (Number integer, Script text)");
-        db->Execute("update Setting set Version = " + version);
+        SetVersion(version);
         for (const Step& step : StepsBetween(Money::FromText(version), Money::FromText(Database::Version)))
             for (const QString& file : FilesToShip(step)) {
                 const QString table = file == "nav.txt" ? "InsurancePlanNAV" : file == "planreturn.txt" ? "PlanReturn" : file.chopped(4);
@@ -479,6 +484,54 @@ TEST_P(Upgrades, TellAfterWhichDepositsAChequeCameBack)
               QStringList({"12|14", "14|15"}));
 }
 
+// There the first due date of a loan was moved on with each payment, and so was that of what a deposit had left of it. The loan had been written over
+// an earlier one, with a receipt of its own.
+TEST_P(Upgrades, LeaveTheInterestOnLoansThatWasUnpaid)
+{
+    Put(*db, "Member", {{"MemberInternalNo", 1}, {"Name", "Life"}, {"PrintName", "Life"}});
+    PutPolicy({2010, 3, 15}, {{"Mode", "Y"}, {"Premium", 5'000}, {"LastUnPaidPremium", QDate(2027, 3, 15)}});
+    const auto putDocument = [&](const char* type, int key, QDate day, const char* table, Values values) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", key}, {"No", key}, {"Type", type}, {"Date", day}});
+        values.insert(values.end(), {{"PolicyPropInternalNo", 10}, {"FirstInstallment", 1'900}, {"RemainingInstallment", 1'900}});
+        Put(*db, table, values);
+    };
+    const QString firstDue = "FirstUnpaidLoanInstallmentDate";
+    const QDate ends(2030, 3, 15), lentMovedTo(2025, 3, 15), leftMovedTo(2026, 9, 15);
+    putDocument("PLN", 20, {2024, 3, 15}, "Loan", {{"LoanInternalNo", 20}, {"Amount", 40'000}, {firstDue, lentMovedTo}, {"ToDate", ends}});
+    for (const auto& [key, day, principal] : {std::tuple(21, QDate(2024, 3, 10), 0),
+                                              {22, QDate(2024, 9, 20), 0},
+                                              {23, QDate(2025, 3, 20), 10'000},
+                                              {24, QDate(2025, 9, 20), 0},
+                                              {25, QDate(2026, 3, 20), 0}})
+        putDocument("PLD", key, day, "InterestPayment",
+                    {{"InterestPaymentInternalNo", key},
+                     {"InterestPaymentDetailInternalNo", key},
+                     {"NoOfInstallment", 1},
+                     {"Principal", principal},
+                     {firstDue, principal ? leftMovedTo : QVariant()}});
+    Put(*db, "Loan",
+        {{"LoanInternalNo", 23},
+         {"PolicyPropInternalNo", 10},
+         {"Amount", 30'000},
+         {firstDue, leftMovedTo},
+         {"FirstInstallment", 1'900},
+         {"RemainingInstallment", 1'900},
+         {"ToDate", ends}});
+    for (int due = 0; due < 13; ++due)
+        Put(*db, "LoanInterestDue",
+            {{"LoanInterestDueInternalNo", due + 1},
+             {"LoanInternalNo", due < 3 ? 20 : 23},
+             {"DueDate", QDate(2024, 3, 15).addMonths(6 * due)},
+             {"Amount", 1'900},
+             {"InterestPaymentInternalNo", due < 5 ? QVariant(21 + due) : QVariant()}});
+    const QString dues = "select LoanInternalNo, DueDate, Amount, InterestPaymentInternalNo from LoanInterestDue where DueDate > '2024-03-15' "
+                         "order by DueDate";
+    const QStringList before = RowsOf(*db, dues);
+    SetBack(AllSteps().back().version.ToText());
+    ASSERT_EQ(Run(), "");
+    EXPECT_EQ(RowsOf(*db, dues), before);
+}
+
 // Books have what came with any version before, as it was or as the user has changed it.
 TEST_P(Upgrades, RenewWhatWasSuppliedUnlessTheUserHasChangedIt)
 {
@@ -495,7 +548,7 @@ TEST_P(Upgrades, RenewWhatWasSuppliedUnlessTheUserHasChangedIt)
                 EXPECT_NE(today, old) << qPrintable(table) << ' ' << row[0].toInt();
                 for (const auto& [text, upgraded] : {std::pair(own, own), {old, today}}) {
                     db->Run("update " + table + " set " + renewed + " = :text where " + key + " = :key", {{"text", text}, {"key", row[0]}});
-                    db->Execute("update Setting set Version = " + newest.version.ToText());
+                    SetVersion(newest.version.ToText());
                     ASSERT_EQ(Run(), "");
                     EXPECT_EQ(Text(stored), upgraded);
                 }
@@ -631,7 +684,7 @@ TEST_P(Upgrades, StopBeforeAnyChange)
     expectRefused("Version2.131/Plan 842.rtf not found");
     QDir(tool + "/Version2.127").removeRecursively();
     expectRefused("Version2.127 not found");
-    db->Execute("update Setting set Version = 2.055");
+    SetVersion("2.055");
     expectRefused("no way from version 2.055");
 }
 

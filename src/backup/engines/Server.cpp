@@ -127,17 +127,17 @@ QStringList RightsOfTables(Database& db)
 
 void CopyServerToFile(Database& db, SqliteFile& file)
 {
-    db.Value("select 1");    // A connection that was lost is opened anew.
-    db.Execute("begin isolation level repeatable read read only; set local bytea_output = hex; set local extra_float_digits = 3");
-    const auto end = qScopeGuard([&] { ServerResult::RunScript(db.Native<PGconn>(), "rollback"); });
-    const std::vector<Shape> tables = ShapesOnServer(db);
-    Progress progress("Backup in progress...", std::ssize(tables));
-    file.Execute("begin");
-    for (const Shape& table : tables) {
-        TableToFile(db, table, file, progress);
-        progress.Step();
-    }
-    file.Execute("commit");
+    db.Reading([&] {
+        db.Execute("set local bytea_output = hex; set local extra_float_digits = 3");
+        const std::vector<Shape> tables = ShapesOnServer(db);
+        Progress progress("Backup in progress...", std::ssize(tables));
+        file.Execute("begin");
+        for (const Shape& table : tables) {
+            TableToFile(db, table, file, progress);
+            progress.Step();
+        }
+        file.Execute("commit");
+    });
 }
 
 void CopyFileToServer(SqliteFile& file, Database& db)
@@ -153,6 +153,7 @@ void CopyFileToServer(SqliteFile& file, Database& db)
             db.Execute("analyze " + table.Quoted(true) + "; " + QString(rights).replace("%1", table.Quoted(true)));
             progress.Step();
         }
+        db.NoteEdition();
     });
 }
 

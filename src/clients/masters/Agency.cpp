@@ -30,7 +30,7 @@ Entity Agency()
                     Refuse(Taken(agency, "AgencyCode"), "Agency Code already defined", "AgencyCode");
                     RecheckRemoved(agency, "SubAgency", ledger::RefuseSubAgentInUse);
                 },
-            .rules = {Pins("Address")},
+            .rules = {Pins("Address"), AsksOfMobile("Address.Cellular")},
             .remove = ledger::spdAgency,
             .pages = {{"Agency Information",
                        {{"Agency Name :", "AgencyName", OwnName, Namesakes, names},

@@ -47,7 +47,7 @@ Page General()
              {"Wedding Date :", "Client.WeddingAnniversary", If{isMarried}},
              {"Relation With Head:", "Client.Relation", Recalls, Translated},
              {"", ""},
-             MobileField("Office.Cellular"),
+             {"Cellular :", "Office.Cellular"},
              {"e-mail :", "Office.Email"},
              {"Pager :", "Office.Pager"},
              {"Communicate At :", "Client.CommunicateAt", codes::letterAddresses},

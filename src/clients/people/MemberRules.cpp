@@ -191,7 +191,8 @@ std::vector<Rule> MemberRules()
             {{"FamilyHistory"}, FollowRelative},
             {{"ClientBankDetail"}, FollowAccounts},
             Pins("Office"),
-            Pins("Permanent")};
+            Pins("Permanent"),
+            AsksOfMobile("Office.Cellular")};
 }
 
 void CheckMember(Row member)

@@ -65,10 +65,7 @@ QString LostWithMember(Database& db, const QVariant& member, const QString& kind
 
 Press OpenMemberNamed(const char* column)
 {
-    return {[column](Row p, Screens& screens) {
-        const int member = MemberNamed(p.Text(column), p.Int("HolderInternalNo")).key;
-        screens.Open("Member", member ? QVariant(member) : QVariant());
-    }};
+    return {[column](Row p, Screens& screens) { screens.Open("Member", MemberNamed(p.Text(column), p.Int("HolderInternalNo")).key); }};
 }
 
 bool NeedsAppointee(Row row) { return !row.Value("AgeOfNominee").isNull() && row.Int("AgeOfNominee") < fullAge; }

@@ -75,7 +75,11 @@ Entity ProspectiveClient()
                 [](Row prospect) {
                     if (!prospect.IsNew()) ShowAge(prospect.In("Member"));    // He has grown older since he was saved.
                 },
-            .rules = {{{"Member.Name"}, CheckName}, PrintedName("Member"), {{"Member.BirthDate", "Member.Age"}, FollowAge}, Pins("Address")},
+            .rules = {{{"Member.Name"}, CheckName},
+                      PrintedName("Member"),
+                      {{"Member.BirthDate", "Member.Age"}, FollowAge},
+                      Pins("Address"),
+                      AsksOfMobile("Cellular")},
             .remove = RemoveAsked(
                 [](Database& db, const QVariant& key) {
                     // A client loses nothing but the record that he had as a prospect.
@@ -91,7 +95,7 @@ Entity ProspectiveClient()
                         {"Birth Date :", "Member.BirthDate"},
                         {"Age :", "Member.Age"},
                         {"", ""},
-                        MobileField("Cellular"),
+                        {"Cellular :", "Cellular"},
                         {"e-mail :", "Email"},
                         {"Phone :", "Address.Phone1"},
                         {"Wedding Date :", "WeddingAnniversary"},

@@ -9,6 +9,7 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
+#include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/EntityModule.h"
 #include "platform/entity/Outdated.h"
@@ -223,9 +224,8 @@ void CheckPolicy(Row p)
 
     const plans::TPolicyDetail policy = PolicyInput(p);
     if (plan->Row().InBuiltAccident && !p.Value("AccidentAmount").isNull()) {
-        const Money step = plan->GetSAStep(), most = std::min(policy.SumAssured, plan->GetMaxAccidentSA(policy));
         const Money allowed =
-            (step > 0 ? step * (most.Units() / step.Units()) : most) + (p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>());
+            plans::AccidentCoverOfSum(policy, plan->GetMaxAccidentSA(policy)) + (p.IsNew() ? Money() : p.Before("AccidentAmount").value<Money>());
         Refuse(policy.AccidentAmount > allowed, "This Plan has InBuilt Accident Benefit. Accident Amount should be equal to " + allowed.ToText(),
                "AccidentAmount");
     }

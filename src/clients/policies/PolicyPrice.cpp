@@ -84,7 +84,7 @@ void FollowSum(Row p)
     if (covers && p.Value("SumAssured").isNull()) return;
     const QString given = GivenFigure(p, *plan);
     const bool isFound = given == "Premium" || given == "Annuity";
-    const Money most = covers ? plan->GetMaxAccidentSA(policy) : Money(), usual = isFound ? Money() : std::min(p.Amount("SumAssured"), most);
+    const Money most = covers ? plan->GetMaxAccidentSA(policy) : Money(), usual = isFound ? Money() : plans::AccidentCoverOfSum(policy, most);
     FillInUpTo(p, "AccidentAmount", usual, isOther ? most : std::max(most, p.Amount("AccidentAmount")));
 }
 

@@ -4,6 +4,7 @@
 #include "core/MemberAddresses.h"
 #include "core/NextPremium.h"
 #include "core/PolicyBranch.h"
+#include "core/PolicyStatus.h"
 #include "core/SmsRequest.h"
 #include "ledger/TermsHeld.h"
 #include "platform/entity/Screens.h"
@@ -19,7 +20,8 @@ const Codes modes{{"Yly", "Y"},     {"Hly", "H"},     {"Qly", "Q"}, {"Mly", "M"}
 const QString policies = R"(
     select p.PolicyPropInternalNo, p.HolderInternalNo as MemberInternalNo, p.PolicyNo, m.Name, f.Name as FamilyName, m.BirthDate,
         t.Date as DOC, i.PlanNo, nullif(p.Term, 0) as Term, p.PremiumPayiTerm, p.SumAssured, p.AccidentAmount,
-        p.LastUnPaidPremium as FUP,
+        )" + PayableFrom("p.LastUnPaidPremium") +
+                         R"( as FUP,
         )" + nextPremium +
                          R"( as Premium,
         nullif(p.Unit, 0) as Unit, p.Nominee,

@@ -2,7 +2,6 @@
 #include "core/Agencies.h"
 #include "core/NextPremium.h"
 #include "core/PolicyBranch.h"
-#include "core/PolicyStatus.h"
 #include "ledger/TermsHeld.h"
 #include "platform/data/NamedValues.h"
 #include "platform/system/Ask.h"
@@ -20,9 +19,7 @@ const QString policies = R"(
     select p.PolicyNo, m.Name, m.BirthDate, f.Name as FamilyName, t.Date as DOC, i.PlanNo, p.Term, p.PremiumPayiTerm, p.Mode, p.SumAssured,
         )" + nextPremium +
                          R"( as Premium, case when a.AgencyName = 'Others' then 'Others' else a.AgencyCode end as AgencyCode, b.BranchNo,
-        coalesce()" + FirstUnpaid() +
-                         R"(, p.LastUnPaidPremium) as FUP,
-        p.PolicyStatus, u.Name as FundName, p.Unit, p.PolicyPropInternalNo, p.AccidentAmount
+        p.LastUnPaidPremium as FUP, p.PolicyStatus, u.Name as FundName, p.Unit, p.PolicyPropInternalNo, p.AccidentAmount
     from PolicyProposal p
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo

@@ -1,5 +1,8 @@
 #include "communication/letters/LetterHeadDesign.h"
 #include "core/LetterHead.h"
+#include "core/LookUps.h"
+#include "ledger/Deletes.h"
+#include "platform/entity/RemoveAsked.h"
 #include "platform/print/Look.h"
 #include "reports/common/Address.h"
 
@@ -132,6 +135,11 @@ Entity LetterHeadCustomisation()
         Keep(row, DesignOf(row));
     };
     entity.rules = {{{"LetterHeadStyleInternalNo"}, ChooseStyle}, {{"HideLogo"}, HideLogo}};
+    entity.remove = RemoveAsked(
+        [](Database&, const QVariant&) -> QString {
+            return GetLetterHeadCount() > 1 ? "" : "This is the only letterhead. Without it, no report can be made. Do you want to delete it?";
+        },
+        ledger::Delete{"LetterHead"});
     entity.pages = {{"Main",
                      {{"Letter Head Name :", "LetterHeadName", OwnName},
                       {"Style :", "LetterHeadStyleInternalNo", Translated,

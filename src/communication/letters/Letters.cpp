@@ -7,12 +7,14 @@ using namespace entity;
 namespace letters {
 namespace {
 const QString ofAgencies = "select HolderInternalNo from PolicyProposal where AgencyInternalNo in (:agencies)";
-// Prospects stand under the key 0, whether or not they have a family, and with them the clients of older books who have none. Nobody gets a letter
-// who has died.
+// Clients whose family has no policy yet are of any agency. Prospects stand under the key 0, whether or not they have a family, and with them the
+// clients of older books who have none. Nobody gets a letter who has died.
 const Tree people{
     {"select f.FamilyInternalNo, " + familyInTree +
          " as Name from Family as f where f.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in (" + ofAgencies +
-         ")) union select 0, 'Prospective Clients' from Member where FamilyInternalNo is null "
+         ") or (MemberInternalNo in (select MemberInternalNo from Client) and FamilyInternalNo not in (select FamilyInternalNo from Member "
+         "join PolicyProposal on HolderInternalNo = MemberInternalNo where FamilyInternalNo is not null))) "
+         "union select 0, 'Prospective Clients' from Member where FamilyInternalNo is null "
          "or MemberInternalNo in " +
          currentProspects + " order by 2",
      "select MemberInternalNo, Name, Node from (select MemberInternalNo, Name, case when MemberInternalNo in " + currentProspects +

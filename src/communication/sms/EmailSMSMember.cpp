@@ -65,28 +65,19 @@ void Remove(Database& db, const QVariant& key)
 }
 
 namespace {
-// To whom a wish for the family goes, of families in which somebody has died; null: nobody of them lives.
-QHash<int, QString> AddresseesOf(Database& db)
-{
-    QHash<int, QString> names;
-    QSqlQuery found =
-        db.Run("select f.FamilyInternalNo, " + familyAddressee +
-               ", f.PrintName from Family as f where f.FamilyInternalNo in (select FamilyInternalNo from Member where MemberInternalNo in " +
-               peopleWhoDied + ')');
-    while (found.next())
-        if (found.value(1) != found.value(2)) names[found.value(0).toInt()] = found.value(1).toString();
-    return names;
-}
-
+// A wish for a family goes to somebody else once the one has died after whom it is called. Where nobody lives, there is none.
 void LeaveOutTheDead(Database& db, std::vector<NamedValues>& rows, bool areFamilies)
 {
-    const QHash<int, QString> addressees = areFamilies ? AddresseesOf(db) : QHash<int, QString>();
-    const QVariantList dead = areFamilies ? QVariantList() : KeysIn(db, peopleWhoDied);
+    QHash<int, QString> others;
+    QSqlQuery found = db.Run(areFamilies ? "select f.FamilyInternalNo, f.PrintName, " + familyAddressee + " from Family as f"
+                                         : "select MemberInternalNo, Name, null from Member where DiedOn is not null");
+    while (found.next())
+        if (found.value(1) != found.value(2)) others[found.value(0).toInt()] = found.value(2).toString();
     std::erase_if(rows, [&](NamedValues& row) {
-        const int key = row.Int("MemberInternalNo");
-        if (!addressees.contains(key)) return dead.contains(key);
-        row.Set("Name", addressees[key]);
-        return addressees[key].isEmpty();
+        const auto other = others.constFind(row.Int("MemberInternalNo"));
+        if (other == others.cend()) return false;
+        row.Set("Name", *other);
+        return other->isEmpty();
     });
 }
 

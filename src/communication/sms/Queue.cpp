@@ -405,6 +405,7 @@ Queued QueueMessages(Database& db, const std::vector<Message>& messages)
         });
     } catch (const CommitUnanswered& lost) {
         unanswered = {lost.transaction, messages, queued};
+        QObject::connect(&db, &QObject::destroyed, [] { unanswered.reset(); });    // Another book has other keys.
         throw;
     }
     return queued;
@@ -504,6 +505,7 @@ static void SendInBackground(Database& db, std::vector<Row> waiting)
     if (!gateway.IsSet()) return WithoutAccount(db, waiting).Tell({});
     const auto sending = std::make_shared<Sending>(db, gateway, Promotional, waiting);
     inBackground.push_back(sending);
+    QObject::connect(&db, &QObject::destroyed, [] { inBackground.clear(); });
     GoOn(db, sending, [=] { return sending->Begin(); });
 }
 

@@ -3,6 +3,7 @@
 #include "companion/Posting.h"
 #include "companion/Reminders.h"
 #include "companion/Schedule.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/Schema.h"
 #include "platform/data/Version.h"
 #include "platform/forms/TfrmBase.h"
@@ -139,6 +140,7 @@ QString TfrmMain::Unasked(const std::function<void()>& work)
             work();
         } catch (const DatabaseError& error) {
             refusal = Tr(error.message);
+            hasAnotherBook |= dynamic_cast<const AnotherBook*>(&error) != nullptr;
         }
     });
     return refusal;
@@ -168,6 +170,9 @@ void TfrmMain::PollReminders()
     const QString ofReminders = Unasked([this] { ShowDueReminders(*db, screens); });
     isReminding = false;
     ShowNotice(refusal.isEmpty() ? ofReminders : refusal);
+    // What is typed into a dialog can't be saved any more, but its user may want to read it.
+    if (std::exchange(hasAnotherBook, false) && !QApplication::activeModalWidget())
+        Try([this, place = db->Place()] { Login(place.user, place.password); });
 }
 
 }

@@ -31,7 +31,8 @@ private:
     QDate unaskedDay;      // for which those without confirmation were, while a dialog was open
     int lastQueued = 0;    // the newest message of the queue at the last look
     bool isReminding = false;
-    bool outdated = false;    // something was saved since the list in sight was read
+    bool hasAnotherBook = false;    // Another desk has restored a backup, so this program logs in anew.
+    bool outdated = false;          // something was saved since the list in sight was read
 };
 
 }

@@ -215,7 +215,12 @@ void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRo
     // A file that is older than a policy in it was saved by a computer whose clock was wrong.
     const bool isSure = options.savedOn.isValid() && options.savedOn >= newest;
     const Unknown unknown(isSure ? std::min(options.savedOn, Today()) : Today(), isSure);
-    for (PolicyChange& change : book.changes) change = ChangeOf(change.stored, change.record, unknown);
+    book.toldOn = unknown.day;
+    for (PolicyChange& change : book.changes) {
+        change = ChangeOf(change.stored, change.record, unknown);
+        const QDate unpaid = change.record.FUP;
+        if (isSure && !change.record.isTransferred && unpaid.isValid() && unpaid <= unknown.day) book.unpaid.insert(change.stored.key);
+    }
     for (TPolicyRecord& record : added) {
         if (isSure) record.toldOn = unknown.day;
         matcher->AddImportedPolicy(record);

@@ -250,6 +250,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
 {
     Progress progress("Saving New FUP Dates along with conversion details...", 4 * std::ssize(book.changes));
     const ledger::BilledEarnings earnings(Db(), PoliciesPutRight(book.changes));
+    ledger::NoteReturns(Db());
     ledger::Keys changed;
     const auto save = [&](const std::vector<PolicyChange>& changes) {
         const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();

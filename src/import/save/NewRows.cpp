@@ -264,7 +264,10 @@ private:
         InsurePrincipal(key, holder, r.plan.PlanInternalNo, r.sumAssured, batch);
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);
         int number = 0;
-        for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});
+        for (const ledger::Due& due : schedule.dues) {
+            const bool isUnpaid = r.FUP.isValid() && r.mode != "S" && due.paid == 0 && due.date <= r.toldOn;    // as in NoteUnpaid
+            dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax), isUnpaid ? r.toldOn : QDate()});
+        }
         return key;
     }
 
@@ -272,7 +275,8 @@ private:
     {
         batch.Write();
         batch.tables << "PremiumDue";
-        Db().Insert("PremiumDue", {"PolicyPropInternalNo", "PremiumDueInternalNo", "DueDate", "PremiumAmount", "AdjustAmount", "ServiceTax"},
+        Db().Insert("PremiumDue",
+                    {"PolicyPropInternalNo", "PremiumDueInternalNo", "DueDate", "PremiumAmount", "AdjustAmount", "ServiceTax", "UnpaidOn"},
                     std::exchange(dues, {}));
     }
 

@@ -1,6 +1,7 @@
 #include "backup/Backup.h"
 #include "import/Import.h"
 #include "import/save/Steps.h"
+#include "ledger/Ledger.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 
@@ -99,6 +100,7 @@ bool SaveImport(const WorkBook& analysed)
     const bool mayMoveBack = MayMoveBack(book);
     if (!SavesAnything(book)) {
         if (!mayMoveBack) throw Abort{};    // The user has just said so.
+        ledger::NoteUnpaid(Db(), book.unpaid, book.toldOn);
         return false;
     }
     try {
@@ -112,6 +114,7 @@ bool SaveImport(const WorkBook& analysed)
         RefuseChangedSinceAnalysis(book);
         const std::vector<int> members = SaveNewRows(book, batch);
         SaveFupAndConversions(book, members, batch);
+        ledger::NoteUnpaid(Db(), book.unpaid, book.toldOn);
     });
     Db().Tell(batch.tables);
     AskWhoOfCouplesDied(book);

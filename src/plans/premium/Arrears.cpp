@@ -102,7 +102,7 @@ Money CalcLoanLateFee(const UnpaidInterest& interest, QDate paidOn)
     return std::max(RoundAmount(grown - interest.Amount), Money());
 }
 
-// A letter may be written for a day that lies ahead. What is owed today is owed until then, but at the price of the last day on which there is one.
+// A bank takes premiums on a day that lies ahead. What is owed today is owed until then, but at the price of the last day on which there is one.
 Arrears GetArrears(const UnpaidPolicy& policy, QDate upTo)
 {
     if (policy.Dues.empty() || policy.IsOver(std::min(policy.AsOnDate, Today()))) return {};

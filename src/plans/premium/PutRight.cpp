@@ -1,6 +1,7 @@
 #include "plans/PutRight.h"
 #include "plans/Plan.h"
 #include "plans/RiderTerms.h"
+#include "plans/Rounds.h"
 
 namespace plans {
 namespace {
@@ -73,7 +74,8 @@ void FollowCover(const TDMPlan& plan, TPolicyDetail& policy, const TPolicyDetail
     if (policy.AccidentAmount != before || before > usualBefore) return;
     Money now = before == usualBefore ? usual : std::min(before, usual);
     if (now > before) now = std::max(before, std::min(now, plan.GetMaxAccidentSA(policy)));
-    if (now != before) policy.AccidentAmount = CoverPaidFor(plan, policy, {before, now}).value_or(change == Change::Seen ? now : before);
+    const Money onPaper = now > 0 ? now : before;    // If it has any. Nobody has the usual cover of a wrong sum.
+    if (now != before) policy.AccidentAmount = CoverPaidFor(plan, policy, {Money(), onPaper}).value_or(change == Change::Seen ? now : before);
 }
 
 void FollowLaterPremium(const TDMPlan& plan, TPolicyDetail& policy, const TPolicyDetail& entered)
@@ -91,12 +93,19 @@ bool CoversAccident(const TPolicyDetail& policy)
     return plan && plan->Row().AccidentDeathBenefit >= 1 && !std::ranges::count(policy.Riders, accidentRider, &TRider::RiderInternalNo);
 }
 
+Money AccidentCoverOfSum(const TPolicyDetail& policy, Money most)
+{
+    const TDMPlan& plan = *FindPlan(policy.PlanInternalNo);
+    const bool coversAll = most >= policy.SumAssured && !plan.traits.sumStep;    // Older policies may have sums between the steps of today.
+    return coversAll ? policy.SumAssured : CutTo(std::min(policy.SumAssured, most), plan.GetSAStep());
+}
+
 Money UsualAccidentCover(const TPolicyDetail& policy)
 {
     if (!CoversAccident(policy)) return {};
     TPolicyDetail alone = policy;
     alone.Held.emplace();
-    return std::min(policy.SumAssured, FindPlan(policy.PlanInternalNo)->GetMaxAccidentSA(alone));
+    return AccidentCoverOfSum(policy, FindPlan(policy.PlanInternalNo)->GetMaxAccidentSA(alone));
 }
 
 void PutRight(TPolicyDetail& policy, const TPolicyDetail& entered, Change change)

@@ -121,11 +121,11 @@ RiderRow NewCriticalIllness()
 {
     RiderRow r = CriticalIllness();
     r.no = newCriticalIllness;
-    r.validated = false;
     r.ratePlan = 814;
     r.femaleRate = r.planModeRebate = true;
     r.modeRebate = r.sumRebate = {};
     r.counted = {newCriticalIllness};
+    r.byPolicy = false;
     r.closed = "MLRSC";
     r.least = 1'00'000;
     r.most = 25'00'000;

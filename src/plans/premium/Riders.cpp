@@ -165,7 +165,7 @@ int TDMPlan::CheckRiderAge(const TPolicyDetail& policy, const RiderRow& row, con
 Messages TDMPlan::ValidateRider(const TPolicyDetail& policy, const TRider& rider, bool requireIllnessRider) const
 {
     const RiderRow* row = Rider(rider.RiderInternalNo, policy.DOC);
-    if (!row || !row->validated) return {};
+    if (!row) return {};
     if (!row->offered.Has(policy.DOC)) return {83};
 
     Messages messages;

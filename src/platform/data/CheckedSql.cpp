@@ -1,4 +1,5 @@
 #include "platform/data/CheckedSql.h"
+#include "platform/data/ConnectionLost.h"
 #include "platform/data/Schema.h"
 #include <QDeadlineTimer>
 #include <QScopeGuard>
@@ -109,18 +110,14 @@ QVariant ValueOf(const QVariant& read, std::optional<Type> type)
     return value.isNull() && !read.isNull() ? read : value;
 }
 
-// Makes the connection read-only and limits its time. The result undoes that, but in a running transaction of the server.
+// Makes the connection read-only and limits its time. The result undoes that; on the server it ends with the transaction.
 std::function<void()> Confine(Database& db, QDeadlineTimer& deadline)
 {
-    const QVariant native = db.Run("select 1").driver()->handle();    // This also renews a lost connection.
     if (db.IsServer()) {
-        const bool isOwn = !db.IsInTransaction();
-        db.Execute(QString(isOwn ? "begin; " : "") + "set transaction read only; set local statement_timeout = " + QString::number(longestRun));
-        return [&db, isOwn] {
-            if (isOwn) db.Execute("rollback");
-        };
+        db.Execute("set transaction read only; set local statement_timeout = " + QString::number(longestRun));
+        return [] {};
     }
-    auto* const handle = *static_cast<sqlite3* const*>(native.constData());
+    auto* const handle = db.Native<sqlite3>();
     db.Execute("pragma query_only = 1");
     sqlite3_progress_handler(
         handle, 10'000, [](void* timer) { return int(static_cast<QDeadlineTimer*>(timer)->hasExpired()); }, &deadline);
@@ -170,6 +167,8 @@ CheckedRows RunCheckedSql(Database& db, const QString& typed, const Values& valu
                 if (db.IsServer()) query = db.Run("fetch 500 from typed");
             } while (take(query) && db.IsServer());
             failure = query.lastError().databaseText();
+        } catch (const ConnectionLost&) {
+            throw;
         } catch (const std::exception& error) {    // Whatever the engine doesn't understand here is no fault of the program.
             failure = error.what();
         }
@@ -179,7 +178,7 @@ CheckedRows RunCheckedSql(Database& db, const QString& typed, const Values& valu
         read();
         throw DatabaseError{failure};
     };
-    db.IsInTransaction() ? void(db.Attempt(readAndUndo)) : read();    // A running transaction goes on as it was.
+    db.IsInTransaction() ? void(db.Attempt(readAndUndo)) : db.Reading(read);    // A running transaction goes on as it was.
     if (!failure.isEmpty()) RefuseQuery(deadline.hasExpired() ? "it takes more than 30 seconds" : failure);
     return result;
 }

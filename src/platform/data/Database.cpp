@@ -18,12 +18,16 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <QSqlDriver>
 #include <QSqlError>
 
 namespace {
 Database* opened = nullptr;
+
+// Tells the server's book from any other that takes its place: a restore makes the tables anew, and an upgrade changes the version.
+const QString edition = "(select concat(tableoid, ' ', Version) from Setting limit 1)";
 
 // From now on the desk hears of other desks' saves. The server would compile each long query for a second to run it in a tenth.
 const char* const beginOnServer = "listen saved; select set_config(name, 'off', false) from pg_settings where name = 'jit'";
@@ -152,6 +156,7 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
         Open();
         if (!HasTables(*this)) MakeNewDatabase(*this);
         if (!IsOurs(*this)) throw DatabaseError{NotOurs()};
+        NoteEdition();
         if (opening == ThisVersion) CheckVersion();
         if (!IsServer()) Query().exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
         heard = StateOf(*this);
@@ -234,8 +239,25 @@ void Database::Reconnect()
     ServerResult::RefuseWhileWaiting();
     handle.close();
     if (!handle.open()) throw ConnectionLost();
-    if (IsServer()) Query().exec(beginOnServer);
     heard = -1;
+    if (!IsServer()) return;
+    QSqlQuery begun = Query();
+    if (begun.exec(QString(beginOnServer) + "; select " + (editions.isEmpty() ? "null" : edition)) && begun.next())
+        return CheckEdition(begun.value(0));
+    handle.close();    // So the next step looks again.
+    throw ConnectionLost();
+}
+
+void Database::NoteEdition()
+{
+    if (IsServer()) editions << Value("select " + edition).toString();
+}
+
+void Database::CheckEdition(const QVariant& found)
+{
+    if (editions.isEmpty() || editions.contains(found.toString())) return;
+    handle.close();
+    throw AnotherBook();
 }
 
 void Database::Execute(const QString& sql)
@@ -347,15 +369,12 @@ void Database::Insert(const QString& table, const QStringList& columns, const st
     }
 }
 
-// Waits until no other desk writes. Gives the server's number of the transaction.
-qint64 Database::Begin()
+QSqlQuery Database::Begin(const QString& begin)
 {
-    const QString begin = IsServer() ? "begin; select txid_current(), pg_advisory_xact_lock(2133)" : "begin immediate";
     for (bool first = true;; first = false) {
         Reconnect();
         QSqlQuery query = Query();
-        if (query.exec(begin) && !IsServer()) return 0;
-        if (query.isActive() && query.next()) return query.value(0).toLongLong();
+        if (query.exec(begin)) return query;
         if (IsServer() && IsConnected(*this, handle, query.lastError())) Query().exec("rollback");
         if (!first || !MayTryAgain(*this, handle, query.lastError())) Fail(query);
     }
@@ -375,6 +394,8 @@ void Database::Commit(qint64 transaction)
         try {
             if (WasCommitted(transaction)) return;
             isKnown = true;
+        } catch (const AnotherBook&) {
+            throw;
         } catch (const DatabaseError&) {
             if (!ServerResult::GoesOn("The connection to the database was lost while saving. OK asks the server whether it was saved."))
                 throw CommitUnanswered(transaction);
@@ -401,7 +422,13 @@ void Database::Transaction(const std::function<void()>& work)
         }
     }
     const Changes earlier = untold;
-    const qint64 transaction = Begin();
+    // Waits until no other desk writes. One may have restored a backup since this one came back, so the edition is checked again.
+    const QString onServer = "begin; select pg_advisory_xact_lock(2133); select txid_current(), " + (editions.isEmpty() ? "null" : edition);
+    qint64 transaction = 0;
+    if (QSqlQuery begun = Begin(IsServer() ? onServer : "begin immediate"); begun.next()) {
+        CheckEdition(begun.value(1));
+        transaction = begun.value(0).toLongLong();
+    }
     depth = 1;
     try {
         work();
@@ -418,6 +445,19 @@ void Database::Transaction(const std::function<void()>& work)
     }
     FollowUp(std::exchange(afterCommit, {}));
     PassOn();
+}
+
+void Database::Reading(const std::function<void()>& work)
+{
+    if (depth) return work();
+    Begin(IsServer() ? "begin isolation level repeatable read read only" : "begin");
+    depth = 1;
+    const auto end = qScopeGuard([this] {
+        if (handle.isOpen()) QSqlQuery(handle).exec("rollback");
+        depth = 0;
+        broken = nullptr;
+    });
+    work();
 }
 
 bool Database::Attempt(const std::function<void()>& work)

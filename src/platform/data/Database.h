@@ -76,8 +76,13 @@ public:
     // All or nothing, also when `work` passes over an error. Called inside another transaction it becomes part of that. On both engines only
     // one desk at a time is in a transaction, so what `work` reads stays true until it ends. It must not wait for the user.
     void Transaction(const std::function<void()>& work);
+    // What `work` reads is the book at one moment. It writes nothing, and no other desk waits for it.
+    void Reading(const std::function<void()>& work);
     bool IsInTransaction() const { return depth > 0; }
     bool WasCommitted(qint64 transaction);
+    // Called in the transaction that restores or upgrades the book, once that is done: this program goes on with it. Whoever else has the former
+    // one open is told so (AnotherBook), and nothing of his is written into this one.
+    void NoteEdition();
     // Runs once everything is in the database for good: removing the files of deleted records.
     void AfterCommit(const std::function<void()>& work);
     // Inside a transaction: if `work` fails, only its own changes are undone, and the answer is false.
@@ -112,8 +117,9 @@ public:
 private:
     void Open();
     QSqlQuery Query();
-    qint64 Begin();
+    QSqlQuery Begin(const QString& begin);
     void Commit(qint64 transaction);
+    void CheckEdition(const QVariant& found);
     QString NotOurs() const;
     [[noreturn]] void Fail(const QSqlQuery& query, const QString& sql = {});
     void Reconnect();
@@ -127,6 +133,7 @@ private:
     QString connection;
     QSqlDatabase handle;
     Database* before = nullptr;    // the open one before this
+    QStringList editions;          // of the server's book that this program knows
     int depth = 0;
     struct Listener {
         QPointer<QObject> owner;

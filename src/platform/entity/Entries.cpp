@@ -1,4 +1,5 @@
 #include "platform/entity/Entries.h"
+#include "platform/entity/FillIn.h"
 
 namespace entity {
 
@@ -17,7 +18,7 @@ QVariant Entry::Suggestion() const
 bool Entry::IsLost() const
 {
     if (column.isEmpty()) return row.IsStale() || row.IsRemoved() == value.toBool();
-    return !IsThere() || (!row.Has(column) && row.Value(column) != value);
+    return !IsThere() || (!row.Has(column) && row.Value(column) != value && !IsTyped(row, column));
 }
 
 Entry& Entries::Add(const Entry& entry)

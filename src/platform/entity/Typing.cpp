@@ -190,19 +190,22 @@ std::vector<Row> EntityModule::Typing::CurrentLines() const
     return lines;
 }
 
-// He has typed back what stood there before, which took the record past other entries, and that was the slip.
-bool EntityModule::Typing::GoesOn(const Entry& entry)
+// He has typed back what stood there before, which took the record past other entries, and that was the slip. Or he has emptied the field to type
+// another value, which takes the place of the former one.
+bool EntityModule::Typing::GoesOn(Entry& entry)
 {
     if (repeats || !wayBack) return false;
     WayBack last = *std::exchange(wayBack, std::nullopt);
-    if (last.until != undo.began || !last.entry.IsOf(entry) || !entry.IsBackAt(last.entry.before)) return false;
+    const bool isBack = entry.IsBackAt(last.entry.before);
+    if (last.until != undo.began || !last.entry.IsOf(entry) || !(isBack || last.entry.IsBackAt({}))) return false;
     const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
     undo.TakeBack(last.from);
     undo.DoAgain(std::move(last.taken));
     undo.TakeBack(last.entry.place);
     undo.awaited.clear();
     entries = std::move(last.entries);
-    return true;
+    if (!isBack) entry = Put(entry);
+    return isBack;
 }
 
 // The field that `entry` is about was entered before.

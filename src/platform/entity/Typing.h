@@ -39,7 +39,7 @@ private:
     void NoteFilled(UndoLog::Place until);
     bool Follow(const entity::Entry& entered);
     void GoBack(size_t first, const entity::Entry& entry);
-    bool GoesOn(const entity::Entry& entry);
+    bool GoesOn(entity::Entry& entry);
     std::vector<Row> CurrentLines() const;
     entity::Entry Put(entity::Entry entry);
     Part& PartOf(const RecordSet& set) const;

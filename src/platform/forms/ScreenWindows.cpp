@@ -54,9 +54,10 @@ void ScreenWindows::Preview(const Entity& report)
     window.exec();
 }
 
-void ScreenWindows::Open(const QString& name, const QVariant& key)
+void ScreenWindows::Open(const QString& name, const QVariant& record)
 {
     HearOthers();
+    const QVariant key = record == 0 ? QVariant() : record;    // Boxes in which nothing is chosen hold either.
     if (const Tool* tool = FindTool(name); tool && tool->openFor) return tool->openFor(*this, key);
     const Entity* entity = Find(name);
     if (!entity || entity->pages.empty()) return Show(name);

@@ -105,7 +105,7 @@ GlancePage Details()
                         Shows<D>("Payment Upto", "MaxPaymentDate", &D::lastPremiumDate),
                         Shows<D>("Maturity Amt", "MatAmt", &D::maturityAmount),
                         Shows<D>("Survival Amt", "SurvivalAmt", &D::survivalAmount),
-                        Shows<D>("F. U. P", "FUP", [](const D& d) { return d.nextDue.isValid() ? d.nextDue : d.policy.args.FUP; }),
+                        Shows<D>("F. U. P", "FUP", [](const D& d) { return d.policy.unpaid.isValid() ? d.nextDue : d.policy.args.FUP; }),
                         Shows<D>("Status", "Status", [](const D& d) { return GetPolicyStatusText(d.policy.status); }),
                         Shows<D>("Total Prem. Paid", "PremiumPaid", &D::premiumPaid),
                         Shows<D>("Risk Cover", "RiskCover", &D::riskCover),

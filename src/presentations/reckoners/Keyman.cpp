@@ -6,6 +6,7 @@
 #include "core/Yields.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/entity/FillIn.h"
 #include "platform/entity/Options.h"
 #include "platform/entity/Screens.h"
 #include "platform/print/Look.h"
@@ -191,6 +192,8 @@ print::Report Make(Row settings)
     CheckRates(settings);
     Refuse(!GetBirthDateForAges(k.Int("HolderInternalNo")).isValid(), "Birth date of " + k.Text("Name") + " is not entered in Member record",
            "record");
+    if (IsTyped(settings, "description"))
+        Db().Transaction([&] { Db().Run("update Setting set KeymanDescription = :text", {{"text", settings.Value("description")}}); });
     const Case keyman = Calculate(k, settings);
 
     Blocks body{StyleBanner("KM")};
@@ -217,12 +220,6 @@ print::Report Make(Row settings)
     AddCover(report, "KM", {.title = Tr("Keyman Presentation"), .client = name, .address = k.Text("CompanyName"), .date = k.Date("Date")});
     report.header = {reports::LetterHeadBlock(Db()), {.height = 4}};
     return report;
-}
-
-void SaveDescription(Row settings)
-{
-    if (settings.Woke("description"))
-        Db().Transaction([&] { Db().Run("update Setting set KeymanDescription = :text", {{"text", settings.Value("description")}}); });
 }
 
 Field ReportTree()
@@ -254,7 +251,7 @@ Entity KeymanPresentation()
     return {.name = "Keyman Presentation",
             .caption = "Keyman Presentation",
             .newRow = [](Row settings) { settings["description"] = Db().Value("select KeymanDescription from Setting"); },
-            .rules = {{{"record"}, ShowQuotation}, {{"description"}, SaveDescription}},
+            .rules = {{{"record"}, ShowQuotation}},
             .pages = {{"Main",
                        {{"Presentation No :", "record", numbers, Link, open, Start{0}},
                         {"Date :", "date", ReadOnly, Wide, Start{QDate()}},

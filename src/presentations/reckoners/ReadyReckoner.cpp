@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Codes.h"
 #include "lines/Price.h"
+#include "plans/PutRight.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/SetOver.h"
@@ -45,7 +46,7 @@ struct Tabulator {
         policy.PremiumPayingTerm = mode == "P" ? 1 : line.ppt;
         policy.Mode = mode;
         policy.SumAssured = lines::SoldSum(policy, sum);
-        if (line.age >= 18) policy.AccidentAmount = std::min(sum, line.plan->GetMaxAccidentSA(policy));
+        if (line.age >= 18) policy.AccidentAmount = plans::AccidentCoverOfSum(policy, line.plan->GetMaxAccidentSA(policy));
         return policy;
     }
 

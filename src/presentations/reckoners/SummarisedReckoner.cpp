@@ -1,6 +1,7 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "lines/Price.h"
+#include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/CleanText.h"
@@ -38,7 +39,7 @@ plans::BenefitArgs PolicyOf(const TDMPlan& plan, Row settings)
 
 Money MostAccidentCover(const TDMPlan& plan, const plans::TPolicyDetail& policy)
 {
-    return std::min(policy.SumAssured, plan.GetMaxAccidentSA(policy));
+    return plans::AccidentCoverOfSum(policy, plan.GetMaxAccidentSA(policy));
 }
 
 void FollowChoice(Row settings)

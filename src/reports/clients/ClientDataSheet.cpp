@@ -40,7 +40,7 @@ QString MembersSql()
 // The policies that still run. One for life has no term to run out.
 QString PoliciesSql()
 {
-    return "select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + RiderSums(riderRuns) + R"(,
+    return "select " + PolicyColumns() + ", " + PayableFrom() + " as FUP, " + RiderSums(riderRuns) + R"(,
         p.MedicalConducted, coalesce((select nullif(BranchNo, '') from Branch where BranchInternalNo = g.BranchInternalNo), b.BranchNo) as OfficeNo)" +
            FromPolicy() + R"(where p.HolderInternalNo in (:members) and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) >= :today, true)
         and p.PolicyPropInternalNo not in (select PolicyPropInternalNo from Maturity where )" +

@@ -31,18 +31,9 @@ Query& Query::Between(const QString& column)
     return Where(column + " between :from and :to", {{"from", settings.Date("from")}, {"to", settings.Date("to")}});
 }
 
-// The policy has the mode of its first unpaid premium. Who pays half-yearly since October is listed as such, too, while one for September is open.
-Query& Query::TickedPolicies()
-{
-    const QString modes = settings.Text("modes");
-    TickedInAnyMode();
-    if (modes.isEmpty() || modes == everything) return *this;
-    return Where("(p.Mode in (:modes) or exists (select 1 from PolicyPeriod as since where since.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                 "and since.FromDate between p.LastUnPaidPremium and :today and since.Mode in (:modes)))",
-                 {{"modes", Ticked(settings, "modes")}, {"today", Today()}});
-}
-
 Query& Query::TickedInAnyMode() { return In("p.AgencyInternalNo", "agencies").In("p.PolicyStatus", "statuses"); }
+
+bool Query::TakesMode(const QString& mode) const { return reports::TakesMode(settings, mode); }
 
 Query& Query::OfTheLiving() { return Where("h.DiedOn is null"); }
 

@@ -17,9 +17,10 @@ public:
     Query& NotOlder(const QString& column);
     // The dates `from` and `to` of the settings, both included. Without one of them the report stops.
     Query& Between(const QString& column);
-    // The agencies, modes and statuses that are ticked, of the policy p.
-    Query& TickedPolicies();
-    Query& TickedInAnyMode();    // For papers on premiums, which ask TakesMode for each.
+    // The agencies and statuses that are ticked, of the policy p. Its mode is that of its first unpaid premium, so papers on premiums ask TakesMode
+    // for each.
+    Query& TickedInAnyMode();
+    bool TakesMode(const QString& mode) const;
     // For letters: no policy p whose holder has died.
     Query& OfTheLiving();
 

@@ -23,6 +23,7 @@ void LeaveOutTheDead(Query& query, bool toFamily, const QString& day)
 
 void ForgetDebts(Row policy, const std::vector<const char*>& columns)
 {
+    if (policy.Has("EndedOn")) policy["FUP"] = QVariant();    // The claim will settle the loan.
     if (policy.Text("PolicyStatus") != "C") return;
     for (const char* debt : columns) policy[debt] = QVariant();
 }

@@ -17,7 +17,7 @@ using namespace column;
 
 struct MaturityRow : Row {
     Figure amount, bonus, finalBonus;
-    Figure lessLoan;
+    Figure cheque;
 };
 
 Blocks NotePensions(Blocks list, const std::vector<MaturityRow>& rows)
@@ -47,23 +47,18 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
     policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
-    ForgetDebts(policy, {"FUP", "LoanAmount", "Interest", "Principal"});
-    return {policy, amount, bonus, finalBonus, amount ? *amount - policy.Amount("LoanAmount") + policy.Amount("Principal") : Figure()};
+    ForgetDebts(policy, {"FUP", "LoanAmount", "Interest"});
+    return {policy, amount, bonus, finalBonus, Cheque(amount, policy.Amount("LoanAmount") + policy.Amount("Interest"))};
 }
 
-// Principal is what was repaid after the date of the running loan.
 std::vector<MaturityRow> Maturing(Query& query, const QString& order)
 {
-    const QString running = " from Loan as n join InsuranceTransaction as nt on nt.TransactionInternalNo = n.LoanInternalNo "
-                            "where n.PolicyPropInternalNo = p.PolicyPropInternalNo and n.InterestPaymentInternalNo is null";
-    const QString repaid =
-        "(select sum(Principal) from InterestPayment join InsuranceTransaction as rt on rt.TransactionInternalNo = InterestPaymentInternalNo "
-        "where PolicyPropInternalNo = p.PolicyPropInternalNo and rt.Date > (select max(nt.Date)" +
-        running + "))";
+    const QString interest = "(select sum(d.Amount) from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo "
+                             "where n.PolicyPropInternalNo = p.PolicyPropInternalNo and d.InterestPaymentInternalNo is null and DueDate <= :now)";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    const std::vector<Row> policies =
-        query.Rows("select p.MaturesOn as MaturityDate, (select sum(n.Interest)" + running + ") as Interest, " + repaid + " as Principal, " +
-                   PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order);
+    const std::vector<Row> policies = query.Rows("select p.MaturesOn as MaturityDate, " + interest + " as Interest, " + PolicyColumns() + ", " +
+                                                     Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order,
+                                                 {{"now", Today()}});
     const auto terms = ledger::ReadTerms(Db(), KeysOf(policies, "PolicyPropInternalNo"));
     return Worked(policies, [&](Row policy) { return AtMaturity(policy, *terms.constFind(policy.Int("PolicyPropInternalNo"))); });
 }
@@ -117,12 +112,9 @@ Report Letters(Row settings)
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};
-    const auto balance = [](Row policy) { return policy.Amount("LoanAmount") - policy.Amount("Principal"); };
-    columns.insert(columns.end(), {sumAssured.Summed(),
-                                   maturesOn,
-                                   Figures("Maturity Amount", &MaturityRow::amount, paiseOrBlank),
-                                   {byFamily ? "Bal. Loan" : "Balance Loan", balance, paiseOrBlank, Add::EachRow},
-                                   Figures("Amount Receivable", &MaturityRow::lessLoan, paiseOrBlank)});
+    columns.insert(columns.end(), {sumAssured.Summed(), maturesOn, Figures("Maturity Amount", &MaturityRow::amount, paiseOrBlank),
+                                   Amount(byFamily ? "Bal. Loan" : "Balance Loan", "LoanAmount", paiseOrBlank),
+                                   Amount("Interest", "Interest", paiseOrBlank), Figures("Amount Receivable", &MaturityRow::cheque, paiseOrBlank)});
     return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily,
                        [&](const std::vector<MaturityRow>& own) {
                            const Block list = MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : "");

@@ -92,7 +92,7 @@ History Claims()
             R"(select PolicyPropInternalNo, Date, MaturityType, Amount, ChequeNo, BankName from Maturity
                 join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo where PolicyPropInternalNo in (:policies) order by Date)",
             {Plain("Claim Date", "Date"),
-             Plain("Claim Type", "MaturityType"),
+             {"Claim Type", [](Row claim) { return codes::Text(codes::claimTypes, claim.Value("MaturityType")); }},
              Plain("Amount", "Amount"),
              {"Cheque No", TextOf("ChequeNo")},
              Plain("Bank", "BankName")}};
@@ -179,7 +179,7 @@ Report Make(Row settings)
     Query query(settings), details;
     const auto policies =
         query.Only("p.PolicyPropInternalNo", "policies")
-            .Rows("select " + PolicyColumns() + ", " + FirstUnpaid() + " as FUP, " + hasRider + "(1, 11)) as TermRider, " + hasRider +
+            .Rows("select " + PolicyColumns() + ", " + PayableFrom() + " as FUP, " + hasRider + "(1, 11)) as TermRider, " + hasRider +
                   R"((2, 7)) as PremiumWaiver,
         h.Name, joint.Name as JointHolderName, proposer.Name as ProposerName, p.ProposerInternalNo, p.CashOption, p.Nominee, p.AgeOfNominee, p.Appointee, p.RelationWithNominee)" +
                   FromPolicy() + R"(

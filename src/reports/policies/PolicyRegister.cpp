@@ -16,7 +16,7 @@ using Columns = std::vector<Column<Row>>;
 // The tax is that of the running policy year, which is counted in years of 365 days.
 QString Select()
 {
-    return "select " + PolicyColumns() + ", p.MaturesOn as MaturityDate, " + FirstUnpaid() +
+    return "select " + PolicyColumns() + ", p.MaturesOn as MaturityDate, " + PayableFrom() +
            R"( as FUP, (select max(Tax) from PlanServiceTax
         where PlanInternalNo = p.PlanInternalNo and DaysBetween(t.Date, :today) / 365 + 1 between FromDuration and ToDuration
             and StartDate <= :today and coalesce(EndDate, :today) >= :today) as Tax, )";
@@ -163,7 +163,7 @@ Report Make(Row settings)
 {
     if (settings.Text("order") == "K") return ClubMembership(settings);
     Query query(settings);
-    query.TickedPolicies().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans");
+    query.TickedInAnyMode().In("p.Mode", "modes").In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans");
     if (settings.Has("from") && settings.Has("to")) query.Between("t.Date");
     const Order order = OrderFor(settings);
     const auto policies = query.Rows(Select() + "h.BirthDate, " + PolicyAddresses() + FromPolicy() + "{where}" + order.sql, {{"today", Today()}});

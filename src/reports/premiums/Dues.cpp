@@ -41,8 +41,7 @@ std::vector<DueRow> ByPayer(const std::vector<DueRow>& rows, const QHash<int, pl
     for (auto row = rows.begin(), next = row; row != rows.end(); row = next) {
         const int key = row->Int("PolicyPropInternalNo");
         next = std::find_if(row, rows.end(), [&](const DueRow& other) { return other.Int("PolicyPropInternalNo") != key; });
-        plans::UnpaidPolicy policy = policies.value(key);
-        policy.AsOnDate = choice.asOn;
+        const plans::UnpaidPolicy policy = policies.value(key);
         const std::vector<ledger::Share> shares = payers.Divide(key, policy, row->owed);
         if (shares.size() < 2) {
             for (; row != next; ++row) divided.emplace_back(*row).payer = payers.Of(key, row->Date("DueDate"));
@@ -74,21 +73,25 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     query.Where("(p.PolicyStatus = 'M' or (p.EndedOn is null and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) > :today, true)))",
                 {{"today", Today()}});
     const std::vector<Row> found = query.Rows(Sql(choice), range);
-    const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), std::max(choice.to, choice.upTo));
-    // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.
-    const auto terms = choice.each ? ledger::ReadTerms(Db(), KeysOf(found, "PolicyPropInternalNo")) : QHash<int, ledger::TermsHeld>();
+    const QDate last = choice.byPayer ? std::max(choice.to, Today()) : choice.to;
+    const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), last);
+    const auto terms = ledger::ReadTerms(Db(), KeysOf(found, "PolicyPropInternalNo"));
     std::vector<DueRow> rows = Worked(found, [&](Row row) {
-        plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
-        policy.AsOnDate = choice.asOn;
-        const QDate upTo = choice.each && !choice.byPayer ? row.Date("DueDate") : choice.upTo;
+        const plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
+        const ledger::TermsHeld& held = *terms.constFind(row.Int("PolicyPropInternalNo"));
+        const bool isAlone = choice.each && !choice.byPayer;
+        const QDate upTo = isAlone ? row.Date("DueDate") : last, from = isAlone ? upTo : policy.FUP;
+        const auto isFound = [&](const plans::Flow& due) { return due.Date >= from && due.Date <= upTo && query.TakesMode(held.On(due.Date).mode); };
+        if (std::ranges::none_of(policy.Dues, isFound)) return DueRow{row};
         DueRow due{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
+        // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.
         if (choice.each) {
             const QDate day = row.Date("DueDate");
-            static_cast<Row&>(due) = OnTerms(row, terms.constFind(row.Int("PolicyPropInternalNo"))->On(day), day);
+            static_cast<Row&>(due) = OnTerms(row, held.On(day), day);
             if (const auto own = std::ranges::find(policy.Dues, day, &plans::Flow::Date); own != policy.Dues.end()) due.premium = own->Amount;
         }
         const QDate end = row.Has("ClosedOn") ? std::min(upTo, row.Date("ClosedOn").addDays(-1)) : upTo;
-        if (choice.listsEnded && policy.IsOver(choice.asOn)) due.owed.Count = policy.CountUpTo(end);
+        if (choice.listsEnded && policy.IsOver(Today())) due.owed.Count = policy.CountUpTo(end);
         return due;
     });
     std::erase_if(rows, [](const DueRow& row) { return !row.owed.Count; });

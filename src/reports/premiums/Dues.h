@@ -12,20 +12,20 @@ struct DueRow : Row {
     ledger::Payer payer{};    // Only letters tell who pays.
 };
 
-// Which unpaid premiums, and how they are reckoned.
+// Which unpaid premiums. What they cost is reckoned for a payment today.
 struct DueChoice {
     QDate from{}, to{};    // Without the first date: however long ago.
     bool each = false;     // A row for each premium; else one for each policy, with its last one.
     QString order{};       // By family, holder, policy number, area or due date: F, H, P, A, D.
-    QDate asOn{};          // The day of payment.
-    QDate upTo{};          // What is owed counts the premiums due up to this day; in a list of each premium, those up to its own.
-    // For letters: each row has all of it that one payer owes. A policy of which several pay has rows for each of them.
+    // For letters: each row has all that one payer owes, by today and in the period. A policy of which several pay has rows for each of them. In
+    // lists what is owed counts the premiums due up to the last day, or up to that of the row.
     bool byPayer = false;
     // Also policies that have matured, ended by a claim or a surrender, or can't be revived any more, with the premiums that lay open by then.
     // Nothing is owed on them.
     bool listsEnded = false;
 };
-// Other policies on which nothing is owed any more are left out. The query's conditions may name what JoinPolicy joins, and the first unpaid premium
+// Other policies on which nothing is owed any more are left out. A premium is found by the mode in which it falls due, if the query's settings have
+// modes, and a row for several premiums by any of theirs. The query's conditions may name what JoinPolicy joins, and the first unpaid premium
 // u.FUP. The rows live as long as the query.
 std::vector<DueRow> FindDues(Query& query, const DueChoice& choice);
 

@@ -61,13 +61,10 @@ Order DateWise(Row settings)
 Report Make(Row settings)
 {
     const QString by = settings.Text("order");
-    const bool each = by == "D";
     Query query = ChosenForDues(settings);
-    (each ? query.TickedInAnyMode() : query.TickedPolicies()).NotOlder("u.FUP");
-    const QDate from = settings.Date("from"), to = settings.Date("to");
-    const DueChoice choice{.from = from, .to = to, .each = each, .order = by, .asOn = Today(), .upTo = to, .listsEnded = true};
-    std::vector<DueRow> rows = FindDues(query, choice);
-    if (each) std::erase_if(rows, [&](const DueRow& due) { return !TakesMode(settings, due.Text("Mode")); });
+    query.TickedInAnyMode().NotOlder("u.FUP");
+    const DueChoice choice{.from = settings.Date("from"), .to = settings.Date("to"), .each = by == "D", .order = by, .listsEnded = true};
+    const std::vector<DueRow> rows = FindDues(query, choice);
 
     const bool saving = settings.Text("layout") == "S";
     const QHash<QString, Order (*)(Row)> orders{{"F", FamilyWise}, {"H", HolderWise}, {"P", PolicyNoWise}, {"A", AreaWise}, {"D", DateWise}};
@@ -78,7 +75,6 @@ Report Make(Row settings)
     // The list may stand there for long. Nobody is reminded of what he has paid since.
     report.recipients = [choice, listed = KeysOf({rows.begin(), rows.end()}, "PolicyPropInternalNo")] {
         DueChoice now = choice;
-        now.asOn = Today();
         now.each = false;
         Query unpaid;
         unpaid.Where("p.PolicyPropInternalNo in (:listed)", {{"listed", listed}});

@@ -46,9 +46,9 @@ Report Make(Row settings)
 {
     const QString order = settings.Text("order");
     const QDate from = settings.Date("from"), to = settings.Date("to");
-    Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies").In("p.Mode", "modes");
+    Query query = ChosenForDues(settings).In("p.AgencyInternalNo", "agencies");
     query.Where("u.FUP >= :from");
-    std::vector<DueRow> rows = FindDues(query, {.from = from, .to = to, .order = order, .asOn = Today(), .upTo = to});
+    std::vector<DueRow> rows = FindDues(query, {.from = from, .to = to, .order = order});
     std::erase_if(rows, IsInGrace);
 
     std::vector<Group<DueRow>> groups = DueGroups<DueRow>(settings, false);

@@ -108,13 +108,11 @@ Report Make(Row settings)
     letters.stationery.letterhead.hidden = !settings.Bit("letterhead");
     if (settings.Bit("signatory")) letters.stationery.signature = "Authorised Signatory";
 
-    // Every kind of letter asks for all that is owed on the same day.
-    const QDate from = settings.Date("from"), to = settings.Date("to"), asOn = std::max(Today(), to);
+    const QDate from = settings.Date("from"), to = settings.Date("to");
     Query query(settings);
-    query.TickedPolicies().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
+    query.TickedInAnyMode().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
     LeaveOutTheDead(query, letters.toFamily, "d.DueDate");
-    return letters.Written(
-        FindDues(query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .asOn = asOn, .upTo = asOn, .byPayer = true}));
+    return letters.Written(FindDues(query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .byPayer = true}));
 }
 
 Report Reminder(int member, QDate from, QDate to)
@@ -123,9 +121,7 @@ Report Reminder(int member, QDate from, QDate to)
     const InLanguage english("ENG");
     Query query;
     query.Where("p.HolderInternalNo = :member", {{"member", member}});
-    const QDate asOn = Today();
-    const std::vector<DueRow> dues =
-        FindDues(query, {.from = from, .to = to, .order = "H", .asOn = asOn, .upTo = std::max(asOn, to), .byPayer = true});
+    const std::vector<DueRow> dues = FindDues(query, {.from = from, .to = to, .order = "H", .byPayer = true});
     Refuse(dues.empty() && from.isValid(), "No unpaid premium of this client falls due on " + FormatDate(from));
     Refuse(dues.empty(), "No premium of this client is due up to today");
     return Letters().Written(dues);

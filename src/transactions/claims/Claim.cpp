@@ -1,6 +1,7 @@
 #include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
+#include "core/LookUps.h"
 #include "core/NextPremium.h"
 #include "core/People.h"
 #include "core/PolicyPeriods.h"
@@ -111,6 +112,14 @@ void FollowType(Row claim)
     if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
 }
 
+// What the insurer takes off a maturity. A death claim that came first has settled it.
+Money OwedOnLoan(Row claim, const TdmPolicy& policy)
+{
+    if (!IsOfType(claim, "MA") || policy.GetCurrentStatus() == "C") return {};
+    const int key = policy.PolicyPropInternalNo;
+    return GetLoanAmountOnDate(key, DateOf(claim)) + GetPendingLoanInterest(key, std::min(DateOf(claim), Today())).Amount;
+}
+
 // What the policy pays by its plan, unless that is unsure: then a note says why the amount is left to the user. A benefit is the one of its own day,
 // whenever the cheque has come.
 void ProposeAmount(Row claim)
@@ -125,8 +134,9 @@ void ProposeAmount(Row claim)
     FigureNotes notes;
     if (policy.plan) notes.Add(policy.plan->Row().PlanNo, amount);
     claim["Lacking"] = notes.Text();
-    const bool isSure = amount.value_or(0) > 0 && !amount.isTooLow && !amount.isEstimate && !amount.isPension;
-    FillIn(claim, "Amount", isSure ? QVariant::fromValue(*amount) : QVariant());
+    const Figure cheque = Cheque(amount, OwedOnLoan(claim, policy));
+    const bool isSure = cheque.value_or(0) > 0 && !amount.isTooLow && !amount.isEstimate && !amount.isPension;
+    FillIn(claim, "Amount", isSure ? QVariant::fromValue(*cheque) : QVariant());
 }
 
 void Recheck(Row claim);

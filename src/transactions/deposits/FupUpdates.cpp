@@ -17,6 +17,7 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
     EntityModule deposit(Db(), PremiumDeposit());
+    ledger::NoteReturns(Db());
     // False if the policy is not behind, has another date than the user has seen or a deposit of today already, if he says No to it, or if the date
     // is no news.
     const auto save = [&](const NewFup& update) {

@@ -19,6 +19,7 @@ Fields MainFields()
 {
     const If premium{[](Row d) { return !deposit::IsTopUp(d); }}, charges{premium.holds, true}, topUp{deposit::IsTopUp, true},
         linked{[](Row d) { return d.Bit("IsUnitLinked"); }};
+    const If told{[](Row d) { return d.Bit("PaidWhenDue") || d.Before("PaidWhenDue").toBool(); }, true};
     const If returned{[](Row d) { return d.Bit("IsReturned") || !d.Before("BounceDate").isNull(); }, true};
     return {{"Deposit Date :", document::date},
             {"Policy No. :", "PolicyPropInternalNo", document::Policies(), Then{[](Row d, Screens&) { deposit::WarnOfPolicy(d); }}},
@@ -48,6 +49,7 @@ Fields MainFields()
             {"Others : ", "TopUp", topUp},
             {"Mode of Payment :", "ChequeNo", codes::depositPayments},
             {"Receipt No. :", "ReceiptNo"},
+            {"Counts on the due date, since the day of payment is not known", "PaidWhenDue", Wide, told},
             {"Net Amount. :", "NetAmount", ReadOnly},
             {"Chq Return Date :", "BounceDate", returned}};
 }

@@ -40,7 +40,10 @@ Fields DueFields()
 {
     return {PolicySummary(),
             {"", "LoanInterestDue", Ticks,
-             Fields{{"", "Selected"}, {"Due Date", "DueDate", ReadOnly}, {"EMI No", "InstallmentCount", ReadOnly}, {"Amount", "Amount", ReadOnly}}}};
+             Fields{{"", "Selected", Start{false}},
+                    {"Due Date", "DueDate", ReadOnly},
+                    {"EMI No", "InstallmentCount", ReadOnly},
+                    {"Amount", "Amount", ReadOnly}}}};
 }
 
 List InterestPaymentRegister()
@@ -79,8 +82,7 @@ Entity InterestPayment()
                                                     {"LoanAmount", Type::Money},
                                                     {"LoanPending", Type::Text},
                                                     {"BalanceLoanAmount", Type::Money},
-                                                    {"NetAmount", Type::Money}})},
-                       {.name = "LoanInterestDue", .extra = {{"Selected", Type::Bit}, {"InstallmentCount", Type::Int}}}},
+                                                    {"NetAmount", Type::Money}})}},
             .document = "PLD",
             .same = {policyKey, date},
             .newRow = [](Row payment) { payment["InterestPaymentDetailInternalNo"] = Db().GetNextId("InterestPayment"); },

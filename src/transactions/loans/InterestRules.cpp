@@ -7,6 +7,7 @@
 #include "ledger/Loans.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
+#include "platform/data/UndoLog.h"
 #include "platform/entity/FillIn.h"
 #include "platform/entity/Outdated.h"
 #include "platform/system/Today.h"
@@ -18,112 +19,84 @@ using namespace document;
 
 namespace interest {
 namespace {
-const QString ownKey = "InterestPaymentInternalNo", detailKey = "InterestPaymentDetailInternalNo", firstDue = "FirstUnpaidLoanInstallmentDate";
+const QString ownKey = "InterestPaymentInternalNo", firstDue = "FirstUnpaidLoanInstallmentDate";
 
 RecordSet& Dues(Row payment) { return payment.Lines("LoanInterestDue"); }
 PreviousLoan LoanBefore(Row payment) { return FindPreviousLoan(payment.Int(policyKey), payment.Int(ownKey), DateOf(payment)); }
+bool IsMoved(Row payment) { return payment.Woke(policyKey) || payment.Woke(date); }
 
-// On another day than it was stored with, a deposit may come after a newer loan, which has settled the interest that it had paid until then.
-QDate SettledBefore(Row payment, const PreviousLoan& loan) { return !payment.IsNew() && IsDateChanged(payment) ? loan.date : QDate(); }
-
-OpenDues DuesOn(Row payment, const PreviousLoan& loan)
+QDate FirstOf(const std::vector<ledger::InterestDue>& dues) { return dues.empty() ? QDate() : dues.front().date; }
+int CountUpTo(QDate day, const std::vector<ledger::InterestDue>& dues)
 {
-    OpenDues dues = FindOpenDues(payment.Int(policyKey), payment.Int(ownKey), loan, DateOf(payment));
-    dues.erase(dues.begin(), dues.lower_bound(SettledBefore(payment, loan)));
-    return dues;
+    return int(std::ranges::upper_bound(dues, day, {}, &ledger::InterestDue::date) - dues.begin());
 }
-QDate FirstOf(const OpenDues& dues) { return dues.empty() ? QDate() : dues.begin()->first; }
-int CountUpTo(QDate day, const OpenDues& dues) { return int(std::distance(dues.begin(), dues.upper_bound(day))); }
-
 int CountTicked(Row payment)
 {
     return int(std::ranges::count_if(Dues(payment).Rows(), [](Row due) { return due.Bit("Selected"); }));
 }
 
-void RefreshPendingDues(Row payment)
+// The dues that the deposit can pay. Later ones that were entered first move on to the next dues, of which each must still be paid in time: else one
+// of them is this deposit, entered twice. What is stored has been paid.
+std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& loan)
+{
+    const ledger::Place own{DateOf(payment), payment.Int(ownKey)};
+    ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), payment.Int(policyKey));
+    papers.Remove(own.second);
+    if (payment.Has(firstDue)) papers.loans[own] = {loan.amount - payment.Amount("Principal"), loan.grantedOn, payment.Date(firstDue)};
+    const auto duesWith = [&](int instalments) {
+        papers.receipts[own] = instalments;
+        return papers.Dues();
+    };
+    const auto inTime = [&](int instalments) { return std::ranges::count_if(duesWith(instalments), &ledger::InterestDue::IsPaidInTime); };
+    const auto others = inTime(0);
+    const bool isElsewhere = payment.IsNew() || payment.Changed(policyKey) || IsDateChanged(payment);
+    int count = isElsewhere ? 0 : payment.Before("NoOfInstallment").toInt();
+    while (count < CountUpTo(own.first.addMonths(ledger::monthsAhead), loan.unpaid) && inTime(count + 1) == others + count + 1) ++count;
+    std::vector<ledger::InterestDue> dues = duesWith(count);
+    std::erase_if(dues, [&](const ledger::InterestDue& due) { return due.receipt != own; });
+    return dues;
+}
+
+void ShowLoan(Row payment)
 {
     const bool known = payment.Has(policyKey) && DateOf(payment).isValid();
     const PreviousLoan loan = LoanBefore(payment);
-    const OpenDues dues = DuesOn(payment, loan);
     ShowPolicy(payment, TdmPolicy(payment.Int(policyKey)), DateOf(payment));
-    payment["FULI"] = known ? FirstOf(dues) : QDate();
-    payment["InstallmentDue"] = known ? QVariant(CountUpTo(DateOf(payment), dues)) : QVariant();
+    payment["FULI"] = known ? FirstOf(loan.unpaid) : QDate();
+    payment["InstallmentDue"] = known ? QVariant(CountUpTo(DateOf(payment), loan.unpaid)) : QVariant();
     payment["LoanAmount"] = loan.amount;
     payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
+
+    std::vector<QVariantList> rows;
+    for (const ledger::InterestDue& due : PayableDues(payment, loan))
+        rows.push_back({due.date, int(rows.size()) + 1, QVariant::fromValue(due.amount)});
+    Dues(payment).Open();
+    Dues(payment).Append({"DueDate", "InstallmentCount", "Amount"}, rows);
 }
 
-// Up to when it may pay dues: two months ahead. Later deposits that were entered first have taken dues of this one, which then leaves them what has
-// fallen due until the last of them.
-QDate LastPayableDay(Row payment, const PreviousLoan& loan)
+// The dues are paid in their order, so whoever ticks one pays those before it, too. He may take back the last one alone, so no tick is a slip.
+void CountTicks(Row due)
 {
-    const QDate ahead = DateOf(payment).addMonths(2);
-    const QDate later = Db().Date("select max(t.Date) from LoanInterestDue d join InsuranceTransaction t on t.TransactionInternalNo = "
-                                  "d.InterestPaymentInternalNo where d.LoanInternalNo = :loan and t.TransactionInternalNo <> :key",
-                                  {{"loan", loan.key}, {"key", payment.Value(ownKey)}});
-    return std::max(ahead, later);
+    if (!due.Woke("Selected")) return;
+    due.In().host->undo->withoutSlips.insert({&due.In(), "Selected"});
+    due.In("InterestPayment")["NoOfInstallment"] = due.Int("InstallmentCount") - !due.Bit("Selected");
 }
-
-// Lists the dues that this deposit has taken and the unpaid ones that it may pay.
-void LoadInterestDues(Row payment)
-{
-    RecordSet& dues = Dues(payment);
-    const PreviousLoan loan = LoanBefore(payment);
-    const QDate upTo = LastPayableDay(payment, loan);
-    dues.OpenBy(
-        "select d.* from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo where l.PolicyPropInternalNo = :policy "
-        "and (d.InterestPaymentInternalNo = :key or (d.InterestPaymentInternalNo is null and d.LoanInternalNo = :loan and d.DueDate <= :upTo)) "
-        "order by d.DueDate",
-        {{"policy", payment.Int(policyKey)}, {"key", payment.Value(ownKey)}, {"loan", loan.key}, {"upTo", upTo}});
-    OpenDues dropped = DuesOn(payment, loan);
-    std::erase_if(dropped, [&](const auto& due) { return !due.second || due.first > upTo; });
-    int key = dropped.empty() ? 0 : Db().GetNextId("LoanInterestDue", int(dropped.size()));
-    for (const auto& [day, amount] : dropped)
-        dues.Add({{"LoanInterestDueInternalNo", key++}, {"LoanInternalNo", loan.key}, {"DueDate", day}, {"Amount", QVariant::fromValue(*amount)}});
-    for (const Row& due : dues.Rows()) {
-        // The 31st that February has cut to the 28th may have stayed there, three days short of a whole half-year.
-        due["InstallmentCount"] = WholeMonths(payment.Date("FULI"), due.Date("DueDate").addDays(3)) / 6 + 1;
-        due["Selected"] = !due.IsNew() && due.Has(ownKey);
-    }
-}
-
-bool IsMoved(Row payment) { return payment.Woke(policyKey) || payment.Woke(date); }
 
 // A stored deposit goes on paying as many dues as it can on its corrected date or of its right policy. With principal, it has to pay all that are
 // pending.
-int CountWhenPutRight(Row payment)
+void TickDues(Row payment)
 {
-    const int policy = payment.Before(policyKey).toInt(), own = payment.Int(ownKey), count = payment.Int("NoOfInstallment"),
-              pending = payment.Int("InstallmentDue");
-    const QDate former = payment.In("InsuranceTransaction").Before("Date").toDate();
-    const auto paidAllPending = [&] { return count == CountUpTo(former, FindOpenDues(policy, own, FindPreviousLoan(policy, own, former), former)); };
-    if (payment.Amount("Principal") > 0 && paidAllPending()) return pending;
-    const PreviousLoan loan = LoanBefore(payment);
-    const QDate from = SettledBefore(payment, loan), upTo = LastPayableDay(payment, loan);
-    const auto payable =
-        std::ranges::count_if(Dues(payment).Rows(), [&](Row due) { return due.Date("DueDate") >= from && due.Date("DueDate") <= upTo; });
-    return std::min({count, pending + 1, int(payable)});
-}
-
-// The count ticks the first dues, and ticks made by hand set the count.
-void TieCountAndTicks(Row payment)
-{
-    if (IsMoved(payment)) payment["NoOfInstallment"] = payment.IsNew() ? 0 : CountWhenPutRight(payment);
-    const bool byCount = IsMoved(payment) || payment.Woke("NoOfInstallment");
-    if (!byCount && !payment.Woke("LoanInterestDue.Selected")) return;
-    const int count = byCount ? payment.Int("NoOfInstallment") : CountTicked(payment), pending = payment.Int("InstallmentDue");
-    RefuseNegative(payment, {"NoOfInstallment"});
-    Refuse(count > pending + 1, "Maximum Installment pending is " + QString::number(pending), "NoOfInstallment");
-    payment["NoOfInstallment"] = count;
-    int place = 0;
-    const QDate settled = SettledBefore(payment, LoanBefore(payment));
-    std::vector<Row> dues = Dues(payment).Rows();
-    std::ranges::stable_sort(dues, {}, [](Row due) { return due.Date("DueDate"); });
-    for (const Row& due : dues) {
-        if (byCount) due["Selected"] = due.Date("DueDate") >= settled && place++ < count;
-        const bool taken = due.Bit("Selected");
-        due[ownKey] = taken ? payment.Value(ownKey) : QVariant();
-        due[detailKey] = taken ? payment.Value(detailKey) : QVariant();
+    const int pending = payment.Int("InstallmentDue"), most = Dues(payment).Count();
+    if (IsMoved(payment)) {
+        const bool paysAll = pending > 0 && payment.Amount("Principal") > 0;
+        payment["NoOfInstallment"] = payment.IsNew() ? 0 : paysAll ? pending : std::min(payment.Int("NoOfInstallment"), most);
     }
+    const int count = payment.Int("NoOfInstallment");
+    if (payment.Woke("NoOfInstallment")) {
+        RefuseNegative(payment, {"NoOfInstallment"});
+        Refuse(count > pending + 1, "Maximum Installment pending is " + QString::number(pending), "NoOfInstallment");
+    }
+    for (int i = 0; i < most; ++i) Dues(payment).At(i)["Selected"] = i < count;
 }
 
 // Who repays the loan or a part of it also pays the interest that has run since the last due, for which no later due asks any more.
@@ -132,12 +105,8 @@ void CalcInterest(Row payment)
     Money amount;
     for (const Row& due : Dues(payment).Rows())
         if (due.Bit("Selected")) amount += due.Amount("Amount");
-    if (payment.Amount("Principal") > 0) {
-        const PreviousLoan loan = LoanBefore(payment);
-        OpenDues unpaid = DuesOn(payment, loan);
-        unpaid.erase(unpaid.begin(), std::next(unpaid.begin(), std::min(CountTicked(payment), int(unpaid.size()))));
-        amount += InterestOwed(TdmPolicy(payment.Int(policyKey)), loan, unpaid, DateOf(payment));
-    }
+    if (payment.Amount("Principal") > 0)
+        amount += InterestOwed(TdmPolicy(payment.Int(policyKey)), LoanBefore(payment), DateOf(payment), CountTicked(payment));
     // The insurer's receipt may name another interest, whatever is repaid.
     Propose(payment, "InterestAmount", QVariant::fromValue(amount), IsMoved(payment) || payment.Woke("NoOfInstallment"));
 }
@@ -173,10 +142,9 @@ QDate FirstDueOfBalance(Row payment)
     const TdmPolicy policy(payment.Int(policyKey));
     const QDate day = DateOf(payment);
     if (payment.Amount("Principal") <= 0 || !policy.PolicyPropInternalNo || !day.isValid()) return {};
-    QDate paidNow;
-    for (const Row& due : Dues(payment).Rows())
-        if (due.Bit("Selected")) paidNow = std::max(due.Date("DueDate"), paidNow);
-    return FirstUnpaidInterest(policy.PolicyPropInternalNo, payment.Int(ownKey), policy.DOC, day, paidNow);
+    const int count = CountTicked(payment);
+    return ledger::Lent{.commencement = policy.DOC, .day = day}.FirstDue(count ? Dues(payment).At(count - 1).Date("DueDate")
+                                                                               : LoanBefore(payment).paidUpTo);
 }
 
 void FollowPaidInterest(Row payment)
@@ -228,9 +196,9 @@ bool IsPartRepayment(Row payment) { return payment.Amount("Principal") > 0 && pa
 
 std::vector<Rule> Rules()
 {
-    return {{{policyKey, date}, RefreshPendingDues},
-            {{policyKey, date}, LoadInterestDues},
-            {{"NoOfInstallment", "LoanInterestDue.Selected", policyKey, date}, TieCountAndTicks},
+    return {{{policyKey, date}, ShowLoan},
+            {{"LoanInterestDue.Selected"}, CountTicks},
+            {{"NoOfInstallment", policyKey, date}, TickDues},
             {{"NoOfInstallment", "Principal", policyKey, date}, CalcInterest},
             {{"NoOfInstallment", policyKey, date}, CalcLateFee},
             {{"NoOfInstallment"}, FollowPaidInterest},
@@ -250,7 +218,7 @@ void ValidatePayment(Row payment)
     Refuse(isReckonedAnew && loan <= 0 && GetLoanDateOnDate(payment.Int(policyKey), DateOf(payment)) != DateOf(payment),
            "This policy has no loan on the Deposit Date", policyKey);
     RefuseNegative(payment, {"Principal", "LateFee", "InterestAmount", "FirstInstallment", "RemainingInstallment"});
-    Refuse(CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
+    Refuse(isReckonedAnew && CountTicked(payment) != count, "No of Installment must match Due Dates ticked", "NoOfInstallment");
     Refuse(isReckonedAnew && principal > 0 && pending > 0 && count != pending, "Principal Amount can be paid only when Pending Installments are paid",
            "NoOfInstallment");
     Refuse(principal > loan, "Principal Payment can not be more than Loan Pending", "Principal");
@@ -269,9 +237,8 @@ void Recheck(Row payment)
     RefuseChangedMeanwhile(payment);
     RefuseAfterClaim(payment);
     const PreviousLoan loan = LoanBefore(payment);
-    const OpenDues dues = DuesOn(payment, loan);
-    const bool isOutdated = loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), dues) != payment.Int("InstallmentDue") ||
-                            FirstOf(dues) != payment.Date("FULI");
+    const bool isOutdated = loan.amount != payment.Amount("LoanAmount") || CountUpTo(DateOf(payment), loan.unpaid) != payment.Int("InstallmentDue") ||
+                            FirstOf(loan.unpaid) != payment.Date("FULI") || int(PayableDues(payment, loan).size()) < CountTicked(payment);
     RefuseOutdated(isOutdated && payment.IsNew(), "Another user has changed the loan of this policy. Please check the amounts.", policyKey);
     Refuse(isOutdated, "Another user has changed the loan of this policy. Please open it again.");
 }

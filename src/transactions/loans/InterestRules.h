@@ -1,7 +1,7 @@
 #pragma once
 #include "platform/entity/Entity.h"
 
-// What follows from the fields of a loan deposit, and what it must pass. Its set LoanInterestDue holds the dues that it may pay.
+// What follows from the fields of a loan deposit, and what it must pass. Its set LoanInterestDue shows the dues that it may pay.
 namespace interest {
 
 std::vector<entity::Rule> Rules();

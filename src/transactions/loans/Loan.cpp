@@ -28,13 +28,6 @@ PreviousLoan LoanBefore(Row loan, const TdmPolicy& policy, QDate day)
     return previous.date < matures && matures <= day ? PreviousLoan() : previous;
 }
 
-// What the loan before it owes on the day on which the new one repays it.
-Money InterestBefore(Row loan, const TdmPolicy& policy, QDate day)
-{
-    const PreviousLoan previous = LoanBefore(loan, policy, day);
-    return InterestOwed(policy, previous, FindOpenDues(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), previous, day), day);
-}
-
 void FollowPolicy(Row loan)
 {
     const TdmPolicy policy(loan.Int(policyKey));
@@ -49,9 +42,9 @@ void FollowPolicy(Row loan)
     loan["PreviousAmount"] = previous.amount;
     loan["PrevLoanTaken"] = previous.amount;
     const bool isAnotherLoan = loan.IsNew() || loan.Woke(policyKey);
-    Propose(loan, "Interest", QVariant::fromValue(InterestBefore(loan, policy, day)), isAnotherLoan);
+    Propose(loan, "Interest", QVariant::fromValue(InterestOwed(policy, previous, day)), isAnotherLoan);
     if (!policy.PolicyPropInternalNo || !day.isValid()) return;
-    Propose(loan, firstDue, FirstUnpaidInterest(policy.PolicyPropInternalNo, loan.Int("LoanInternalNo"), policy.DOC, day), isAnotherLoan);
+    Propose(loan, firstDue, ledger::Lent{.commencement = policy.DOC, .day = day}.FirstDue(previous.paidUpTo), isAnotherLoan);
     if (isAnotherLoan) loan["ToDate"] = ledger::LoanEnd(policy, policy.GetMaturityDate(), day);
 }
 
@@ -73,21 +66,33 @@ void CalcNetAmount(Row loan)
     loan["NetAmount"] = std::max(balance - loan.Amount("xCharge") - loan.Amount("RevivalDeduction"), Money());
 }
 
-// Names the dues that are paid already, in the time that the loan has now or had before. Empty if there are none.
-QString CheckPaidInterestDues(Row loan)
+// Names the dues whose interest was received already, where the change would ask for it on other terms or leave receipts without a loan. Empty if
+// there are none. Else an earlier loan takes the receipts of one that was entered by mistake.
+QString CheckPaidInterestDues(Row loan, bool isDeleted = false)
 {
-    std::set<QDate> paid;
-    const auto find = [&](const QVariant& policy, QDate from, QDate to) {
-        QSqlQuery dues = Db().Run("select DueDate from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
-                                  "where l.PolicyPropInternalNo = :policy and d.InterestPaymentInternalNo > 0 and DueDate between :from and :to",
-                                  {{"policy", policy}, {"from", from.addDays(1 - from.day())}, {"to", from < to ? to : QDate(9999, 12, 31)}});
-        while (dues.next()) paid.insert(Normal(Type::Date, dues.value(0)).toDate());
-    };
-    find(loan.Value(policyKey), loan.Date(firstDue), loan.Date("ToDate"));
-    if (!loan.IsNew()) find(loan.Before(policyKey), loan.Before(firstDue).toDate(), loan.Before("ToDate").toDate());
-    if (paid.empty()) return {};
+    const int key = loan.Int("LoanInternalNo");
+    std::set<QDate> received;
+    for (const int policy : std::set{loan.Before(policyKey).toInt(), loan.Int(policyKey)}) {
+        ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), policy);
+        std::map<QDate, int> paid;
+        for (const ledger::InterestDue& due : papers.Dues())
+            if (due.IsPaid()) paid[due.date] = due.loan;
+        papers.Remove(key);
+        if (!isDeleted && policy == loan.Int(policyKey)) {
+            papers.loans[{DateOf(loan), key}] = {loan.Amount("Amount"), DateOf(loan), loan.Date(firstDue)};
+            papers.end = std::max(papers.end, loan.Date("ToDate"));
+        }
+        size_t inTime = 0;
+        for (const ledger::InterestDue& due : papers.Dues()) {
+            inTime += due.IsPaidInTime();
+            if (due.IsPaid() && due.loan == key && paid.contains(due.date)) received.insert(due.date);
+        }
+        for (const auto& [due, of] : paid)
+            if (of == key && inTime < paid.size()) received.insert(due);
+    }
+    if (received.empty()) return {};
     QStringList dates;
-    for (const QDate due : paid) dates << FormatDate(due);
+    for (const QDate due : received) dates << FormatDate(due);
     return "Loan Interest already received for due dates " + dates.join(", ") +
            ". Changes can only be allowed if Loan interest payment is deleted for the above dates.";
 }
@@ -115,6 +120,7 @@ void Check(Row loan)
 void CheckPolicy(Row loan, const TdmPolicy& policy)
 {
     RefuseSettled(policy, DateOf(loan));
+    Refuse(policy.EndedOn.isValid() && policy.EndedOn < DateOf(loan), "The client has died", policyKey);
     Refuse(ledger::LoanEnd(policy, policy.GetMaturityDate(), DateOf(loan)) <= DateOf(loan), "This Policy is Matured", policyKey);
 }
 
@@ -141,10 +147,8 @@ void Delete(Database& db, const QVariant& key)
 {
     RecordSet loans(db, "select * from Loan where LoanInternalNo = :key");
     loans.Open({{"key", key}});
-    if (const QString paid = loans.Count() ? CheckPaidInterestDues(loans.At(0)) : QString(); !paid.isEmpty()) {
-        ask->Say(paid);
-        throw Abort{};
-    }
+    const QString paid = loans.Count() ? CheckPaidInterestDues(loans.At(0), true) : QString();
+    Refuse(!paid.isEmpty(), paid);
     ledger::spdLoan(db, key);
 }
 
@@ -178,65 +182,20 @@ List LoanRegister()
 
 PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
 {
-    RecordSet found(Db(), "select l.*, t.Date, " + ledger::GrantedOn("l", "t.Date") +
-                              " as GrantedOn from Loan l join InsuranceTransaction t on t.TransactionInternalNo = l.LoanInternalNo "
-                              "where l.PolicyPropInternalNo = :policy and l.LoanInternalNo <> :document "
-                              "and (t.Date < :day or (t.Date = :day and l.LoanInternalNo < :document)) "
-                              "order by t.Date desc, l.LoanInternalNo desc limit 1");
-    found.Open({{"policy", policyPropInternalNo}, {"document", document}, {"day", day}});
-    const Row loan = found.Current();
-    if (!loan) return {};
-    return {.key = loan.Int("LoanInternalNo"),
-            .amount = loan.Amount("Amount"),
-            .date = loan.Date("Date"),
-            .grantedOn = loan.Date("GrantedOn"),
-            .firstDue = loan.Date(firstDue),
-            .firstInstallment = loan.Amount("FirstInstallment"),
-            .remainingInstallment = loan.Amount("RemainingInstallment"),
-            .isClosed = loan.Has("InterestPaymentInternalNo")};
+    const ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), policyPropInternalNo).Before({day, document});
+    if (papers.loans.empty()) return {};
+    const auto& [place, loan] = *papers.loans.rbegin();
+    PreviousLoan previous{.amount = loan.amount, .date = place.first, .grantedOn = loan.grantedOn, .paidUpTo = papers.PaidUpTo({day, document})};
+    std::ranges::copy_if(papers.Dues(), std::back_inserter(previous.unpaid), std::not_fn(&ledger::InterestDue::IsPaid));
+    return previous;
 }
 
-OpenDues FindOpenDues(int policyPropInternalNo, int document, const PreviousLoan& loan, QDate day)
+Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, QDate day, int paidNow)
 {
-    OpenDues dues;
-    std::set<QDate> known;
-    const auto monthOf = [](QDate date) { return date.addDays(1 - date.day()); };    // February may have cut the day.
-    QSqlQuery due = Db().Run("select DueDate, d.InterestPaymentInternalNo, d.LoanInternalNo, t.Date from LoanInterestDue d "
-                             "join Loan l on l.LoanInternalNo = d.LoanInternalNo "
-                             "left join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo "
-                             "where l.PolicyPropInternalNo = :policy",
-                             {{"policy", policyPropInternalNo}});
-    while (due.next()) {
-        const QDate date = Normal(Type::Date, due.value(0)).toDate(), paidOn = Normal(Type::Date, due.value(3)).toDate();
-        const int paidBy = due.value(1).toInt();
-        const bool isOwn = paidBy == document, isPaidBefore = paidBy && !isOwn && std::pair(paidOn, paidBy) < std::pair(day, document);
-        if (!isPaidBefore && !isOwn && due.value(2).toInt() != loan.key) continue;
-        known.insert(monthOf(date));
-        if (!isPaidBefore) dues[date];
-    }
-    if (!loan.isClosed || loan.amount <= 0 || !loan.firstDue.isValid()) return dues;
-    const TdmPolicy policy(policyPropInternalNo);
-    const QDate end = ledger::LoanEnd(policy, policy.GetMaturityDate(), loan.date);
-    for (int months = 0; loan.firstDue.addMonths(months) <= end; months += 6)
-        if (const QDate date = loan.firstDue.addMonths(months); !known.contains(monthOf(date)))
-            dues[date] = months ? loan.remainingInstallment : loan.firstInstallment;
-    return dues;
-}
-
-Money InterestOwed(const TdmPolicy& policy, const PreviousLoan& loan, const OpenDues& unpaid, QDate day)
-{
-    if (!policy.plan || !day.isValid() || loan.amount <= 0 || unpaid.empty()) return {};
-    const Money owed = policy.plan->CalcLoanInterest(policy.DOC, loan.date, unpaid.begin()->first, day, loan.amount, loan.grantedOn);
+    if (!policy.plan || !day.isValid() || paidNow >= int(loan.unpaid.size())) return {};
+    const QDate unpaid = loan.unpaid[size_t(paidNow)].date;
+    const Money owed = policy.plan->CalcLoanInterest(policy.DOC, loan.date, unpaid, day, loan.amount, loan.grantedOn);
     return std::max(Money(), RoundAmount(owed));
-}
-
-QDate FirstUnpaidInterest(int policyPropInternalNo, int document, QDate commencement, QDate day, QDate paidNow)
-{
-    const QDate paid = Db().Date("select max(d.DueDate) from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
-                                 "join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo "
-                                 "where l.PolicyPropInternalNo = :policy and t.TransactionInternalNo <> :document and t.Date <= :day",
-                                 {{"policy", policyPropInternalNo}, {"document", document}, {"day", day}});
-    return ledger::Lent{.commencement = commencement, .day = day}.FirstDue(std::max(paid, paidNow));
 }
 
 void CheckFirstInterest(Row document)

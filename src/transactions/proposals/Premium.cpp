@@ -71,7 +71,7 @@ void FollowPlan(Row p)
 // What the plan lets this life take beside his other policies.
 Money MostCover(const PlanLine& line)
 {
-    return line.HolderInternalNo && plans::CoversAccident(line) ? std::min(line.SumAssured, lines::AccidentLimit(line)) : Money();
+    return line.HolderInternalNo && plans::CoversAccident(line) ? plans::AccidentCoverOfSum(line, lines::AccidentLimit(line)) : Money();
 }
 
 // The stored proposal has the accident cover that its plan brings by itself for the life, as it was when it was saved, or what his other policies
@@ -83,7 +83,8 @@ bool HadUsualCover(Row p)
     return entered.AccidentAmount == plans::UsualAccidentCover(entered) || entered.AccidentAmount == MostCover(entered);
 }
 
-// As much accident cover as the life can still take. A smaller amount that was chosen stays as far as that allows it.
+// As much accident cover as the life can still take. A smaller amount that was chosen stays as far as that allows it. The sum that was found for the
+// premium or the annuity of a pension brings no more than it was found with.
 void FollowSum(Row p)
 {
     if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
@@ -91,7 +92,7 @@ void FollowSum(Row p)
     if (HadUsualCover(p))
         p["AccidentAmount"] = most;
     else
-        FillInUpTo(p, "AccidentAmount", most, most);
+        FillInUpTo(p, "AccidentAmount", p.Bit("IsSumFound") ? std::min(p.Amount("AccidentAmount"), most) : most, most);
 }
 
 bool CanPrice(Row p)
@@ -200,8 +201,9 @@ void FollowAnnuityWanted(Row p)
 {
     QStringList following = Following(p);
     if (p.Woke(sum) || !p.Has(annuity)) following.removeOne(sum);
-    const bool isFound = IsPension(p) && PlanOf(p)->traits.sumFromMaturity && p.Text("GivenFigure") == annuity;
-    if (isFound && p.Woke(sum) && p.Has(sum) && p.Value(sum) == p.Value("Suggested" + sum)) following << sum;
+    if (p.Woke(sum)) p["IsSumFound"] = p.Has(sum) && p.Value(sum) == p.Value("Suggested" + sum);
+    const bool isForAnnuity = IsPension(p) && PlanOf(p)->traits.sumFromMaturity && p.Text("GivenFigure") == annuity;
+    if (isForAnnuity && p.Woke(sum) && p.Bit("IsSumFound")) following << sum;
     p["Following"] = following.join(' ');
     if (p.Woke(sum) || !following.contains(sum)) return;
     const std::optional<PlanLine> priced = PricedPension(p, annuity);

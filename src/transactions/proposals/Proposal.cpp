@@ -95,6 +95,7 @@ Entity Proposal()
                         .extra = {{"SuggestedPremium", Type::Money},
                                   {"SuggestedAnnuity", Type::Money},
                                   {"SuggestedSumAssured", Type::Money},
+                                  {"IsSumFound", Type::Bit},
                                   {"GivenFigure", Type::Text},
                                   {"Following", Type::Text},
                                   {"OptionDetail", Type::Text},

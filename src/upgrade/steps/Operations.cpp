@@ -78,6 +78,7 @@ void PostAllDues(Kit kit)
             policies.insert(policy.value(0).toInt());
         ledger::FollowDeaths(kit.db);
         ledger::spPostPremiumDue(kit.db, policies);
+        ledger::PostLoans(kit.db, policies);
         // General insurers' policies had no premium due for their renewal.
         ledger::Keys renewed;
         for (QSqlQuery policy =
@@ -175,6 +176,7 @@ void RunStep(const Step& step, Toolkit& kit, const std::function<void()>& last)
                 }
                 kit.GrantAll();
                 kit.db.Run("update Setting set Version = :version", {{"version", QVariant::fromValue(step.writes)}});
+                kit.db.NoteEdition();
                 if (last) last();
             });
         });

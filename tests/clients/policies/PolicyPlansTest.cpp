@@ -734,6 +734,11 @@ TEST_P(PolicyPlans, AccidentCoverFollowsTheDate)
     EXPECT_EQ(coverOn({2017, 6, 10}), 30'000) << "the client wanted less";
     EXPECT_EQ(coverOn({2003, 6, 10}), 0);
     EXPECT_EQ(coverOn({2017, 6, 10}), 30'000) << "and still does";
+    coverOn({});
+    EXPECT_EQ(coverOn({2018, 6, 10}), 30'000) << "the date was only emptied to type another one";
+    coverOn({});
+    p["Nominee"] = "Asha Rao";
+    EXPECT_EQ(coverOn({2017, 6, 10}), 30'000);
 }
 
 TEST_P(PolicyPlans, ARiderHasNothingOfTermsThatWereCorrected)

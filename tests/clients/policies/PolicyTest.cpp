@@ -670,6 +670,30 @@ TEST_P(PolicyEntry, AccidentCoverFollowsLifeAndPlanAsThePremiumSays)
     }
 }
 
+// The premium on the paper, a few rupees off the tariff, tells whether it has accident cover. None has the cover of a wrong sum.
+TEST_P(PolicyEntry, AccidentCoverIsThatOfTheRightSum)
+{
+    EntityModule module(*db, Policy());
+    int number = 958999000;
+    const auto enter = [&](int sum, int cover) {
+        Enter(module, QString::number(++number), {2016, 12, 26});
+        const Row p = module.Set().Current();
+        p["SumAssured"] = sum;
+        p["AccidentAmount"] = cover;
+        return p;
+    };
+    for (const auto& [wrong, right] : {std::pair(2'05'000, 2'50'000), {2'50'000, 2'05'000}})
+        for (const int cover : {right, 0}) {
+            const Money onPaper = enter(right, cover).Amount("Premium") - 5;
+            enter(wrong, wrong)["Premium"] = onPaper;
+            module.FormSave();
+            module.FormShowRecord(module.Key());
+            module.Set().Current()["SumAssured"] = right;
+            EXPECT_EQ(RefusalOf([&] { module.FormSave(); }), "");
+            EXPECT_EQ(module.Set().Current().Amount("AccidentAmount"), cover) << wrong;
+        }
+}
+
 // Noticed only once its premiums were paid: the policy was entered for a namesake.
 TEST_P(PolicyEntry, TheWrongLifeCanBeCorrectedLater)
 {

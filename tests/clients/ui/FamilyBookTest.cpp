@@ -53,11 +53,19 @@ protected:
 };
 BOTH_ENGINES(FamilyBook);
 
-TEST_P(FamilyBook, WhoeverTypesAMobileNumberThatIsNoneIsTold)
+TEST_P(FamilyBook, WhoeverTypesAMobileNumberThatIsNoneIsAsked)
 {
     auto families = Open("Family");
     InNextWindow([&] {
         auto* box = TopWindow()->findChild<QLineEdit*>("Cellular");
+        Enter({"wadi", "", "", ""});
+        box->setFocus();
+        QTest::keyClicks(box, "98220");
+        answers.yes = false;
+        PressButton(Qt::Key_A);
+        EXPECT_TRUE(box->hasFocus());
+        EXPECT_EQ(box->text(), "98220") << "He can go on with it.";
+        answers.yes = true;
         for (const char* text : {"98220", "98220 12345", "wife 9822012345"}) {
             box->setFocus();
             box->selectAll();
@@ -67,8 +75,9 @@ TEST_P(FamilyBook, WhoeverTypesAMobileNumberThatIsNoneIsTold)
         PressKey(Qt::Key_Escape);
     });
     PressButton(Qt::Key_A);
-    EXPECT_EQ(answers.said.value(0), "98220 is no mobile number, so no SMS will reach it");
-    EXPECT_EQ(answers.said.filter("no SMS").size(), 1);
+    EXPECT_EQ(answers.said.value(0), "98220 is no mobile number, so no SMS will reach it. Do you want to keep it?");
+    EXPECT_EQ(answers.said.filter("no SMS").size(), 2);
+    EXPECT_EQ(db->Int("select count(*) from Family where Name = 'Wadi'"), 0) << "Nothing was saved before he had answered.";
 }
 
 TEST_P(FamilyBook, ByKeysAlone)

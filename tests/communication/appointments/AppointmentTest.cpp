@@ -226,6 +226,40 @@ TEST_P(Appointments, NameTheTelephoneThatTheClientHasNow)
     EXPECT_EQ(RowsOf(*db, "select Phone1, Phone2 from Appointment"), QStringList("020 3|9800000001"));
 }
 
+// "Reminder" on the home page notes his mobile.
+TEST_P(Appointments, NameTheMobileThatTheClientHasNow)
+{
+    struct : FormFiller {
+        bool Edit(const QString&, const QVariant&, const QString&, const Begin& begin) override
+        {
+            begin(*appointment);
+            return true;
+        }
+        EntityModule* appointment;
+    } screens;
+    screens.appointment = &module;
+    for (const int key : {1, 2}) Put(*db, "Address", {{"AddressInternalNo", key}, {"Cellular", "98220 12345"}});
+    Put(*db, "Family", {{"FamilyInternalNo", 1}, {"Name", "Patil"}, {"AddressInternalNo", 1}});
+    for (const auto& [member, name] : {std::pair(11, "Ramesh Patil"), {12, "Mohan Patil"}}) {
+        Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", name}, {"PrintName", name}, {"FamilyInternalNo", 1}});
+        Enter({});
+        appointments::CreateForContact(screens, member, name, "98220 12345");
+        Save();
+    }
+    Put(*db, "Client", {{"MemberInternalNo", 11}, {"OfficeAddressInternalNo", 2}});
+    const auto correct = [&](int key, const QVariant& number) {
+        RecordSet address(*db, "select * from Address where AddressInternalNo = :key", "Address");
+        address.Open({{"key", key}});
+        address.At(0)["Cellular"] = number;
+        db->ApplyUpdatesInTransaction({&address});
+        return RowsOf(*db, "select Phone1 from Appointment order by MemberInternalNo").join(", ");
+    };
+    EXPECT_EQ(correct(1, "98220 54321"), "98220 12345, 98220 54321") << "Only one of them has a number of his own.";
+    EXPECT_EQ(correct(2, "98220 99999/88888"), "919822099999, 98220 54321");
+    EXPECT_EQ(correct(2, "98220 77777"), "98220 77777, 98220 54321");
+    EXPECT_EQ(correct(2, QVariant()), ", 98220 54321");
+}
+
 TEST_P(Appointments, OneThatIsOverTakesANote)
 {
     Enter({{"SendSMS", true}});

@@ -6,6 +6,7 @@
 #include "platform/entity/EntityModule.h"
 #include "platform/forms/ScreenWindows.h"
 #include "platform/forms/preview/PageView.h"
+#include "support/Answers.h"
 #include "support/Readable.h"
 #include "support/TestDatabase.h"
 
@@ -75,6 +76,19 @@ TEST_P(LetterHeads, ANewOneStartsFromTheAgencyAndReportsPrintItAsDesigned)
 }
 
 // What a click on the preview changes belongs to the design that it shows.
+TEST_P(LetterHeads, TheOnlyOneIsDeletedAfterAQuestion)
+{
+    Answers answers;
+    const int first = GetDefaultLetterHead();
+    Put(*db, "LetterHead", {{"LetterHeadInternalNo", first + 1}, {"LetterHeadName", "Festive"}});
+    EntityModule module(*db, LetterHeadCustomisation());
+    for (const auto& [key, questions] : {std::pair(first, 0), {first + 1, 1}}) {
+        module.FormShowRecord(key);
+        module.FormDelete();
+        EXPECT_EQ(answers.said.size(), questions);
+    }
+}
+
 TEST_P(LetterHeads, AStyleOrALogoComesBackAfterAnObjectWasChanged)
 {
     ledger::Attach(*db);

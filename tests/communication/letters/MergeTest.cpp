@@ -294,6 +294,29 @@ TEST_P(Merging, AClientWithoutAFamilyCanBeChosen)
     });
 }
 
+// Nor has he to have a policy, unless his family has some of another agency.
+TEST_P(Merging, AClientWithoutAPolicyCanBeChosen)
+{
+    Trying([&] {
+        const Fields fields = Letters().pages[0].fields;
+        const QString families = std::ranges::find(fields, "members", &Field::column)->tree->levels[0];
+        const int family = 9'001, agency = db.Int("select min(AgencyInternalNo) from PolicyProposal"),
+                  client = db.Int("select min(HolderInternalNo) from PolicyProposal where AgencyInternalNo = " + QString::number(agency));
+        const auto isShown = [&](int ticked) {
+            QSet<int> nodes;
+            for (QSqlQuery node = db.Run(families, {{"agencies", QVariantList{ticked}}}); node.next();) nodes << node.value(0).toInt();
+            return nodes.contains(family);
+        };
+        Put(db, "Family", {{"FamilyInternalNo", family}, {"Name", "New"}});
+        EXPECT_FALSE(isShown(agency)) << "Nobody lives there.";
+        db.Run(QString("update Member set FamilyInternalNo = %1 where MemberInternalNo = %2").arg(family).arg(client));
+        EXPECT_TRUE(isShown(agency));
+        EXPECT_FALSE(isShown(-1));
+        db.Run(QString("update PolicyProposal set HolderInternalNo = %1 where HolderInternalNo = %2").arg(client + 1).arg(client));
+        EXPECT_TRUE(isShown(-1));
+    });
+}
+
 // They also keep the record that a client had as a prospect.
 TEST_P(Merging, AClientWhoWasAProspectStandsUnderHisFamily)
 {

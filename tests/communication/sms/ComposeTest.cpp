@@ -135,7 +135,9 @@ TEST_P(Composing, AFamilyStaysLeftOutWhateverBecomesOfTheMemberOfItsNumber)
         Put(db, "Address", {{"AddressInternalNo", home}, {"Cellular", "9800000001"}});
         Put(db, "Family", {{"FamilyInternalNo", home}, {"Name", "Rao"}, {"PrintName", "Rao"}, {"AddressInternalNo", home}, {"InUse", 1}});
     }
-    Put(db, "Member", {{"MemberInternalNo", key}, {"FamilyInternalNo", key + 1}, {"Name", "Asha"}, {"PrintName", "Asha"}, {"InUse", 1}});
+    EXPECT_FALSE(unticked(4)) << "Nobody lives there.";
+    for (const auto& [member, home] : {std::pair(key, key + 1), {key + 1, key}})
+        Put(db, "Member", {{"MemberInternalNo", member}, {"FamilyInternalNo", home}, {"Name", "Asha"}, {"PrintName", "Asha"}, {"InUse", 1}});
     unticked(4)["Select"] = false;
     module->FormSave();
     ledger::spdMember(db, key);

@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "plans/PutRight.h"
 
 namespace plans {
 namespace {
@@ -50,6 +51,16 @@ TEST_F(CoverTest, AccidentCoverStillAllowed)
     policy.HolderInternalNo = 0;
     policy.HolderBirthDate = {};
     EXPECT_EQ(usual.GetMaxAccidentSA(policy), 0);
+}
+
+// Some plans sell it in steps of their own. An older policy has a sum between those of today, and all of that is covered.
+TEST_F(CoverTest, AccidentCoverThatComesWithTheSum)
+{
+    for (const auto& [plan, sum, most, cover] : {std::tuple(14, 52'000, 50'00'000, 52'000),
+                                                 {14, 2'00'000, 1'23'456, 1'20'000},
+                                                 {846, 2'75'000, 1'00'00'000, 2'70'000},
+                                                 {846, 3'00'000, 1'00'00'000, 3'00'000}})
+        EXPECT_EQ(AccidentCoverOfSum({.PlanInternalNo = plan, .SumAssured = sum}, most), cover) << plan << ' ' << sum;
 }
 
 TEST_F(CoverTest, SumsThatMedicalTestsCount)

@@ -174,6 +174,7 @@ TEST_F(RidersTest, CoverInHandIsTakenOff)
     AddPolicy(6, "S", 10'00'000, 1, 24'00'000);    // surrendered
     AddPolicy(3, "I", 5'00'000, 3, 2'00'000);
     AddPolicy(4, "R", 0, 12, 20'00'000);
+    AddPolicy(7, "I", 0, 12, 21'02'000);
     AddPolicy(5, "I", 0, 6, 3'00'000, 1, 2);    // a rider on another's policy
     TPolicyDetail policy = Policy(30, 20, 90'00'000);
     const TDMPlan plan = Plan(14);
@@ -189,12 +190,13 @@ TEST_F(RidersTest, CoverInHandIsTakenOff)
     EXPECT_EQ(allowed(3), 3'00'000);
     EXPECT_EQ(allowed(3, 3, 50'000), 2'50'000);
     EXPECT_EQ(allowed(3, 1, 50'000), 3'00'000) << "a term rider takes nothing from it";
-    EXPECT_EQ(allowed(12), 25'00'000);
+    EXPECT_EQ(allowed(12), 3'95'000);
     EXPECT_EQ(allowed(6), 32'00'000);    // 50 lakh less 10 and 5 of accident sums and the rider's 3
 
     // What is typed has the same limit.
     policy.RidersInHand = {Rider(3, 30, 20, 20, 1'00'000)};
-    for (const auto& [rider, sum, message] : {std::tuple(1, 1'00'000, 0), {1, 1'25'000, 45}, {3, 2'00'000, 0}, {3, 2'10'000, 88}})
+    for (const auto& [rider, sum, message] :
+         {std::tuple(1, 1'00'000, 0), {1, 1'25'000, 45}, {3, 2'00'000, 0}, {3, 2'10'000, 88}, {12, 3'95'000, 0}, {12, 4'00'000, 300}})
         EXPECT_EQ(plan.CheckRiderSA(policy, Rider(rider, 30, 20, 20, sum)), message) << rider << ' ' << sum;
     AddRows("InsuranceTransaction", {"TransactionInternalNo\tType\tNo\tDate", "3\tPOL\t3\t1990-01-01"});
     EXPECT_EQ(allowed(3), 5'00'000) << "after its 20 years the rider covers nobody";
@@ -276,7 +278,9 @@ TEST_F(RidersTest, Objections)
         {"illness: three years less", 3, "Y", 30, 16, 13, 2'00'000, 1'00'000, "82"},
         {"illness: sums", 3, "Y", 51, 20, 20, 2'00'000, 40'000, "77,71"},
         {"illness: above 5 lakh", 3, "Y", 30, 20, 20, 9'00'000, 6'00'000, "88"},
-        {"new illness rider", 12, "Y", 70, 1, 1, 10'000, 10'000, ""},
+        {"new illness rider", 12, "Y", 30, 20, 20, 5'00'000, 5'00'000, ""},
+        {"new illness rider: above 25 lakh", 12, "Y", 30, 20, 20, 5'00'000, 50'00'000, "300"},
+        {"new illness rider: nothing fits", 12, "Y", 70, 1, 1, 10'000, 10'000, "122,297,298,299"},
         {"women: 2 lakh of 3", 4, "Y", 30, 20, 20, 3'00'000, 2'00'000, ""},
         {"women: 1.5 lakh of 3", 4, "Y", 30, 20, 20, 3'00'000, 1'50'000, "90"},
         {"women: the whole", 4, "Y", 30, 15, 16, 1'50'000, 1'50'000, "84"},

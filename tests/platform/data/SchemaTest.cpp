@@ -33,13 +33,17 @@ TEST_P(Tables, KeepEveryValueOfEveryColumn)
         set.Open();
         const Row row = set.Add();
         for (const ColumnInfo& c : table.columns) row[c.name] = Sample(c);
-        db->ApplyUpdatesInTransaction({&set});
+        const auto save = [&] {
+            db->NoteEdition();    // One of the tables tells the version of the book.
+            db->ApplyUpdatesInTransaction({&set});
+        };
+        save();
         ASSERT_EQ(set.Count(), 1);
         for (const ColumnInfo& c : table.columns) EXPECT_EQ(set.At(0).Value(c.name), Sample(c)) << c.name.toStdString();
         const ColumnInfo& last = table.columns.back();
         set.At(0)[last.name] = last.type == Type::Text ? QVariant("x") : QVariant(0);
         if (last.type == Type::Date) set.At(0)[last.name] = QDate(2024, 3, 1);
-        ASSERT_NO_THROW(db->ApplyUpdatesInTransaction({&set}));
+        ASSERT_NO_THROW(save());
     }
 }
 

@@ -702,6 +702,7 @@ TEST_P(Figures, AWidowGetsThePensionThatGoesOnForHer)
     AddClaim(policy, "DT", {2026, 6, 20}, 1);
     EXPECT_EQ(ReturnsOf(policy).size(), 1) << "nobody is known to be his wife";
     db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
+    db->Run("update Member set Sex = 'F' where MemberInternalNo = :wife", {{"wife", int(wife)}});
     FollowClaims(*db);
     const QStringList told = ReturnsOf(policy);
     EXPECT_EQ(told.value(1), "15/07/2026 Pension 0 6000");

@@ -84,6 +84,7 @@ TEST_P(Glance, NobodyOwesAnythingAfterASurrenderAndAPaidPolicyIsPaidUpToItsEnd)
     EXPECT_EQ(listed(DetailsPage, childs, "FUP"), QVariantList{QDate(2030, 6, 15)}) << "Until then its premiums are waived.";
     AddClaim(surrendered, "DT", {2026, 9, 1}, 0);
     EXPECT_EQ(listed(PremiumPage, his, "DueDate").size(), 0) << "His heirs have still to claim it.";
+    EXPECT_TRUE(listed(DetailsPage, his, "FUP").value(0).isNull());
     EXPECT_EQ(listed(PremiumPage, single, "PaidOn").size(), 1);
     EXPECT_EQ(listed(DetailsPage, single, "FUP"), QVariantList{QDate(2022, 6, 15)});
 }

@@ -349,6 +349,8 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
               {"AnnexureD", true},
               {"DraftResolution", true},
               {"description", QByteArray("Why insure a key person?")}});
+    const auto description = [] { return OpenReport(KeymanPresentation()).Settings().Value("description").toByteArray(); };
+    EXPECT_NE(description(), "Why insure a key person?") << "The settings may still be left by Cancel.";
     const print::Blocks body = Made(open, "keyman");
     EXPECT_THAT(SectionsOf(open.Make()).mid(5), ElementsAre("srpLoanReinvestment", "DraftResolution", "AnnexureD"));
     EXPECT_EQ(PrintedColumn(body, "Tax Saved").first(), "12,000");
@@ -357,7 +359,10 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     const double growth = 1 + Read(summary[3].chopped(2)).ToDouble() / 100;
     EXPECT_NEAR(36'000 * growth * (std::pow(growth, 20) - 1) / (growth - 1) / Read(summary[2]).ToDouble(), 1, 0.001);
     for (const bool grey : {false, true}) EXPECT_EQ(open.Set({{"TransparentData", grey}}).Make().scheme.hasPatterns, !grey) << "pies spare ink too";
-    EXPECT_EQ(OpenReport(KeymanPresentation()).Settings().Value("description").toByteArray(), "Why insure a key person?");
+    EXPECT_EQ(description(), "Why insure a key person?");
+    db->Run("update Setting set KeymanDescription = 'Written since'");
+    OpenReport(KeymanPresentation(), {{"record", 9'000}}).Make();
+    EXPECT_EQ(description(), "Written since");
 
     struct : Screens {
         void Show(const QString&) override {}

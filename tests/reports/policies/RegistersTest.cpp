@@ -104,7 +104,7 @@ TEST_P(PolicyLists, AClubCountsLivesOfLivingPolicies)
 TEST_P(PolicyLists, StatusKnowsOnlyTheRunningLoanAndNothingOfAPolicyThatWasPaidOut)
 {
     const int running = Add("1", "H", "1.2.2014", 20, 1'000, "1.8.2024"), ended = Add("2", "Y", "1.2.2014", 20, 1'000, "1.2.2020"),
-              claimed = Add("3", "Y", "1.2.2014", 20, 1'000, "1.2.2020");
+              claimed = Add("3", "Y", "1.2.2014", 20, 1'000, "1.2.2020", {{"HolderInternalNo", 2}});
     Lend(running, "1.8.2020", 10'000, "1.2.2021", 475, 475);
     Lend(running, "1.8.2023", 15'000, "1.2.2024", 700, 700);
     Lend(ended, "1.8.2019", 5'000, "1.2.2020", 200, 200);
@@ -199,20 +199,22 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
     const print::Report list = Print(MaturityRegister(), "1.7.2024", "31.7.2024");
     EXPECT_EQ(Column(list, "Amount Receivable"), "50,000.00 25,000.00 75,000.00") << "half the premiums were paid on the second";
     EXPECT_EQ(Column(list, "Balance Loan"), "15,000.00 0.00 15,000.00");
+    EXPECT_EQ(Column(list, "Interest"), "700.00 0.00 700.00");
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.4.2024", "1.4.2024", {{"kind", "P"}}), "PolicyNo"), "1 1") << "the last premium, and the count";
 
     const print::Report letters = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
     ASSERT_EQ(letters.body.size(), 1u);
     EXPECT_EQ(Column(letters, "Maturity Amount"), "50,000.00 25,000.00 75,000.00");
-    EXPECT_EQ(Column(letters, "Amount Receivable"), "35,000.00 25,000.00 60,000.00");
+    EXPECT_EQ(Column(letters, "Amount Receivable"), "34,300.00 25,000.00 59,300.00") << "less the interest of January";
 
-    // What was repaid on the running loan, as an import leaves it, isn't owed any more; what was repaid on the one before counts no longer.
+    // What was repaid on the running loan isn't owed any more; what was repaid on the one before counts no longer.
     int key = 9'000;
     for (const auto& [date, principal] : {std::pair("1.3.2022", 2'000), {"1.2.2024", 5'000}}) {
         Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", ++key}, {"Date", D(date)}, {"Type", "PLD"}});
         Put(*db, "InterestPayment",
             {{"InterestPaymentInternalNo", key}, {"InterestPaymentDetailInternalNo", key}, {"PolicyPropInternalNo", kept}, {"Principal", principal}});
     }
+    ledger::PostLoans(*db, {kept});
     const print::Report repaid = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
     EXPECT_EQ(Column(repaid, "Bal. Loan").simplified(), "10,000.00 10,000.00");
     EXPECT_EQ(Column(repaid, "Amount Receivable"), "40,000.00 25,000.00 65,000.00");
@@ -376,6 +378,26 @@ TEST_P(PolicyLists, ADiscontinuedFundIsPaidOnItsDay)
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.9.2028", "30.9.2028"), "PolicyNo"), "kept 1");
 }
 
+// Bela's death has ended the policy of both, and then it is claimed.
+TEST_P(PolicyLists, NobodyIsToldOfANextPremiumOnAPolicyThatHasEnded)
+{
+    const Values ofBoth{{"PlanInternalNo", 89}, {"JointHolderInternalNo", 2}};
+    const int couples = Add("1", "Y", "1.2.2020", 15, 10'000, "1.2.2025", ofBoth), hers = Add("2", "Y", "1.2.2020", 15, 10'000, "1.2.2025");
+    Change("PolicyProposal", hers, {{"HolderInternalNo", 2}});
+    const auto told = [&] {
+        const Values own{{"policies", QString::number(couples)}, {"statuses", ""}};
+        QStringList next{Printed(Print(PolicyStatus(), own).body[0], "FUP Date")[0], Printed(Print(PolicyRegister(), own).body[0], "FUP Date")[0],
+                         After(Print(PolicyDataSheet(), {own[0]}).body, "FUP :").join(' ')};
+        return next.join(", ");
+    };
+    EXPECT_EQ(told(), "01/02/2025, 01/02/2025, 01/02/2025");
+    Claim(hers, "DT", "1.6.2024");
+    EXPECT_EQ(told(), ", , ");
+    EXPECT_EQ(Line(Make(ClientDataSheet(), {{"members", "1"}}).body[0].blocks[4], "FUP"), "");
+    Enter("Maturity", "CLA", D("5.6.2024"), {{"PolicyPropInternalNo", couples}, {"MaturityType", "DT"}, {"DiedInternalNo", 2}, {"Amount", 1}});
+    EXPECT_EQ(told(), ", , ");
+}
+
 // A fund for husband and wife pays her sum and goes on. His death ends it.
 TEST_P(PolicyLists, ACouplesFundStaysListedAfterTheDeathOfTheWife)
 {
@@ -493,6 +515,7 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     Lend(policy, "2.9.2023", 10'000, "1.2.2024", 400, 480);
     db->Run("update LoanInterestDue set InterestPaymentInternalNo = 1 where DueDate < '2024-08-01'");
     Billed(Bill("FEB", 2023, 1), policy, "1.2.2023", 50, 50);
+    Claim(policy, "SB", "1.2.2024");
     const auto column = [](const print::Report& report, const char* caption) {
         QStringList found;
         for (const print::Block& block : report.body.at(0).blocks)
@@ -503,6 +526,7 @@ TEST_P(PolicyLists, TheDataSheetTellsAPolicysHistory)
     ASSERT_EQ(sheets.body.size(), 2u);
     EXPECT_EQ(column(sheets, "Mode of Payment"), "Portal");
     EXPECT_EQ(column(sheets, "Bill Month"), "FEB");
+    EXPECT_EQ(column(sheets, "Claim Type"), "Survival Benefit");
     EXPECT_EQ(column(sheets, "Changed Value Of") + ' ' + column(sheets, "Previous Value") + ' ' + column(sheets, "New Value"),
               "SumAssured Appointee 1,00,000.00 Esha 50,000.50 Sarita");
     EXPECT_EQ(column(sheets, "1st Unpaid Loan Inst."), "01/08/2024");

@@ -17,7 +17,7 @@ protected:
     static QStringList Policies(const QString& order, const Values& more = {}) { return Printed(Report(order, more).body[0], "Policy No"); }
     std::vector<reports::DueRow> Rows(const QString& order, QDate from = {2026, 6, 1}, QDate to = {2026, 12, 31})
     {
-        return reports::FindDues(query, {.from = from, .to = to, .order = order, .asOn = Today(), .upTo = std::max(to, Today())});
+        return reports::FindDues(query, {.from = from, .to = to, .order = order});
     }
 
     reports::Query query;

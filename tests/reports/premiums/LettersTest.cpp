@@ -175,11 +175,11 @@ TEST_P(Letters, NobodyIsAskedForAChequeWhoseBankPays)
     EXPECT_EQ(asked(), "cheque") << "the bank pays no longer";
 }
 
-TEST_P(Letters, AllFourKindsAskTheSameAmount)
+TEST_P(Letters, AllFourKindsAskTheSameAmountOnTheDayOnWhichTheyAreWritten)
 {
     // Both periods leave out a premium of policy 102 that is owed all the same, or reach past today.
-    for (const QDate to : {QDate(2026, 6, 30), QDate(2027, 2, 20)}) {
-        std::set<QStringList> asked;
+    std::set<QStringList> asked;
+    for (const QDate to : {QDate(2026, 6, 30), QDate(2027, 2, 20)})
         for (const QString order : {"F", "H"})
             for (const bool two : {false, true}) {
                 const print::Report letters = Make(
@@ -196,9 +196,8 @@ TEST_P(Letters, AllFourKindsAskTheSameAmount)
                 }
                 asked.insert(figures);
             }
-        ASSERT_EQ(asked.size(), 1u);
-        EXPECT_EQ(asked.begin()->at(2), "225") << "the tax on both premiums";
-    }
+    ASSERT_EQ(asked.size(), 1u);
+    EXPECT_EQ(asked.begin()->at(2), "225") << "the tax on both premiums";
 }
 
 TEST_P(Letters, WhomReportsCanBeMailedTo)

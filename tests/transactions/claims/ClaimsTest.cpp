@@ -1,4 +1,5 @@
 #include "transactions/claims/Claims.h"
+#include "core/Amounts.h"
 #include "core/People.h"
 #include "fixtures/Tariff.h"
 #include "ledger/Deletes.h"
@@ -6,6 +7,7 @@
 #include "platform/data/NewDatabase.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/PolicyDocument.h"
+#include "transactions/loans/Loans.h"
 #include "worth/PaidToHeirs.h"
 
 class Claims : public DocumentBook {
@@ -121,6 +123,25 @@ TEST_P(Claims, WhatThePolicyPaysIsProposed)
     EXPECT_TRUE(c.Text("Lacking").startsWith("The tariff lacks rates of plan 75.")) << "its final bonus isn't known";
     Fill(claim, {{"Amount", 75'000}, {"MaturityType", "SB"}});
     EXPECT_EQ(c.Amount("Amount"), 75'000) << "as typed";
+}
+
+// The insurer takes off the loan with its unpaid interest, and pays whole rupees.
+TEST_P(Claims, ProposeTheChequeOfAMaturity)
+{
+    sample::LoadTariff(*db);
+    plans::ForgetTariff();
+    const QDate begun(2006, 3, 15), matures(2026, 3, 15);
+    const int lent = AddPolicy(begun, matures), stopped = AddPolicy(begun, {2017, 4, 15}, "E");
+    Add(Loan(), {{policyKey, lent}, {"Date", QDate(2025, 3, 15)}, {"Amount", 40'000}});
+    Add(InterestPayment(), {{"Date", QDate(2025, 9, 15)}, {policyKey, lent}, {"NoOfInstallment", 1}});
+    const auto proposed = [&](int policy) {
+        EntityModule claim(*db, Claim());
+        return Begin(claim, {{policyKey, policy}, {"MaturityType", "MA"}}).Amount("Amount");
+    };
+    EXPECT_EQ(proposed(lent), PaidOn(lent, matures).value_or(0) - 40'000 - 1'900);
+    const Money share = PaidOn(stopped, matures).value_or(0);
+    ASSERT_NE(share, RoundAmount(share));
+    EXPECT_EQ(proposed(stopped), RoundAmount(share));
 }
 
 TEST_P(Claims, AStoredBenefitClosesNoPolicyASecondTime)
@@ -315,6 +336,7 @@ TEST_P(Claims, EndAPensionThatHasGoneOnForTheWidow)
             {{"option", halfToSpouse}});
     db->Run("delete from PremiumDue");
     db->Run("update Client set Relation = case when MemberInternalNo = :client then 'Self' else 'Wife' end", {{"client", client}});
+    db->Run("update Member set Sex = 'F' where MemberInternalNo = :wife", {{"wife", int(wife)}});
     const int his = Add(Claim(), ClaimOf(pension, "DT", {2025, 5, 1}));
     EXPECT_GT(PaidToHeirs(pension).size(), 0u);
     const int own = AddPolicy();    // Hers, which is claimed first.

@@ -793,6 +793,13 @@ TEST_P(Commissions, ThePremiumPaidWithAProposalIsPendingOnceItIsAPolicy)
     FillPendingCommission(BeginBill("DEC"));
     EXPECT_EQ(Lines().size(), 2);
     EXPECT_EQ(Save(bill), "") << "though the cheque is dated ahead";
+
+    db->Run("delete from CommissionDetail");
+    db->Run("update Proposal set DepositDate = :day", {{"day", QDate(2026, 9, 28)}});
+    for (const char* month : {"SEP", "OCT"}) {
+        FillPendingCommission(BeginBill(month));
+        EXPECT_EQ(Lines().size(), month == QString("OCT") ? 2 : 0) << "the policies begin on 15 October";
+    }
 }
 
 TEST_P(Commissions, TwoDesksFillThePendingLinesOnce)

@@ -2,6 +2,7 @@
 #include "clients/policies/PolicyBook.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/LookUps.h"
+#include "core/PaidPremiums.h"
 #include "ledger/Deletes.h"
 #include "platform/data/Show.h"
 #include "transactions/claims/Claims.h"
@@ -959,6 +960,24 @@ TEST_P(Deposits, OfTheDayOnWhichTheInsurerToldOfOthersStandBesideThem)
     deposit.FormShowRecord(told);
     PayOn(deposit.Set().Current(), {2026, 12, 20});
     EXPECT_EQ(deposit.Key(), earlier);
+}
+
+// Of what the insurer has told the premium counts on its due date, until somebody enters the day or has the receipt.
+TEST_P(Deposits, CountOnTheirDayOnceTheirReceiptIsKnown)
+{
+    const int policy = AddPolicy({2026, 6, 26}, "Q");
+    SaveFupUpdates({{policy, {2026, 9, 26}}});
+    EntityModule deposit(*db, PremiumDeposit());
+    Begin(deposit, policy);
+    deposit.FormSave();    // Another one of this day.
+    const auto countsOn = [&] { return db->Date("select min(" + PaymentDay("due") + ") from PremiumDue as due where PremiumDepositInternalNo > 0"); };
+    EXPECT_EQ(countsOn(), QDate(2026, 6, 26));
+    deposit.FormShowRecord(db->Int("select min(PremiumDepositInternalNo) from PremiumDeposit"));
+    const Row told = deposit.Set().Current();
+    EXPECT_TRUE(told.Bit("PaidWhenDue"));
+    told["ReceiptNo"] = "77";
+    deposit.FormSave();
+    EXPECT_EQ(countsOn(), Today());
 }
 
 // The insurer may have told of others on the day of a receipt, and older books have several receipts of one day.

@@ -222,8 +222,7 @@ TEST_P(PolicyLoans, StayOnceInterestIsPaid)
         Fill(loan, {{column, 2'000}});
         EXPECT_EQ(Save(loan), "Loan can't be Saved. " + guard);
     }
-    EXPECT_EQ(Delete(Loan(), key), "stopped");
-    EXPECT_EQ(answers.said, QStringList(guard));
+    EXPECT_EQ(Delete(Loan(), key), guard);
     EXPECT_EQ(Delete(InterestPayment(), paid), "");
     EXPECT_EQ(Delete(Loan(), key), "");
     EXPECT_EQ(Stored("select DueDate from LoanInterestDue"), QStringList());
@@ -244,12 +243,13 @@ TEST_P(PolicyLoans, LeaveNoPaidInterestBehind)
 TEST_P(PolicyLoans, ThatWereEnteredUnderTheWrongPolicyLeaveItsPaidInterest)
 {
     Lend({2025, 6, 15}, 40'000);
-    Pay({2026, 3, 20}, 2);
+    const int receipt = Pay({2026, 3, 20}, 2), other = AddPolicy();
     const QStringList before = Paid();
     ASSERT_EQ(before.size(), 2);
-    const int other = AddPolicy();
     loan.FormShowRecord(
         Add(Loan(), {{policyKey, policy}, {"Date", QDate(2026, 3, 10)}, {"Amount", 60'000}, {"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 15)}}));
+    payment.FormShowRecord(receipt);
+    EXPECT_EQ(Texts(payment.Set("LoanInterestDue"), {"DueDate"}), before) << "what is shown as paid";
     Fill(loan, {{policyKey, other}, {"FirstUnpaidLoanInstallmentDate", QDate(2026, 9, 15)}});
     EXPECT_EQ(Save(loan), "");
     EXPECT_EQ(Paid(), before);
@@ -262,8 +262,7 @@ TEST_P(PolicyLoans, NameThePaidDuesOfTheirOwnTimeOnly)
     Lend({2025, 12, 15}, 60'000);
     Pay({2026, 3, 15}, 1);
     EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
-    EXPECT_EQ(Delete(Loan(), first), "stopped");
-    EXPECT_TRUE(answers.said.last().startsWith("Loan Interest already received for due dates 15/09/2025. ")) << qPrintable(answers.said.last());
+    EXPECT_TRUE(Delete(Loan(), first).startsWith("Loan Interest already received for due dates 15/09/2025. "));
 }
 
 TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
@@ -276,7 +275,11 @@ TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
     EXPECT_EQ(RefusalOf([&] { row["NoOfInstallment"] = 4; }), "Maximum Installment pending is 2");
     row["NoOfInstallment"] = 3;
     EXPECT_EQ(row.Amount("InterestAmount"), 4750);
+    dues.At(0)["Selected"] = false;
+    EXPECT_EQ(Texts(dues, {"Selected"}), QStringList({"false", "false", "false"})) << "They are paid in their order.";
+    dues.At(2)["Selected"] = true;
     dues.At(2)["Selected"] = false;
+    EXPECT_EQ(Texts(dues, {"Selected"}), QStringList({"true", "true", "false"}));
     EXPECT_EQ(Texts(row, {"NoOfInstallment", "InterestAmount"}), "2 2850");
     payment.FormSave();
     EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
@@ -327,6 +330,55 @@ TEST_P(PolicyLoans, TakeAReceiptThatWasForgotten)
         << "entered twice";
 }
 
+// That of March was paid some weeks ahead.
+TEST_P(PolicyLoans, TakeAForgottenReceiptAlsoBeforeOneThatWasPaidAhead)
+{
+    Lend({2025, 3, 15}, 40'000);
+    Pay({2026, 2, 10}, 1);
+    Begin(payment, {{"Date", QDate(2025, 9, 20)}, {policyKey, policy}});
+    RecordSet& dues = payment.Set("LoanInterestDue");
+    ASSERT_EQ(Texts(dues, {"DueDate"}), QStringList("15/09/2025"));
+    dues.At(0)["Selected"] = true;
+    EXPECT_EQ(Save(payment), "");
+    EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
+}
+
+// It was another client's, and more receipts have come since.
+TEST_P(PolicyLoans, KeepNoTraceOfAnothersPaper)
+{
+    const int other = AddPolicy();
+    Add(Loan(), {{policyKey, other}, {"Date", QDate(2024, 3, 15)}, {"Amount", 50'000}});
+    Lend({2024, 3, 15}, 40'000);
+    Pay({2024, 9, 20}, 1);
+    const auto dues = [&] {
+        return Stored("select d.Amount, DueDate, t.Date from LoanInterestDue d join Loan l on l.LoanInternalNo = d.LoanInternalNo "
+                      "left join InsuranceTransaction t on t.TransactionInternalNo = d.InterestPaymentInternalNo "
+                      "where l.PolicyPropInternalNo = " +
+                      QString::number(policy) + " order by DueDate");
+    };
+    const QDate later[] = {{2025, 3, 20}, {2025, 9, 20}};
+    std::vector<int> receipts;
+    for (const QDate day : later) receipts.push_back(Pay(day, 1));
+    const QStringList right = dues();
+    const auto enterAnew = [&](auto&& mistake) {
+        for (const int receipt : receipts) EXPECT_EQ(Delete(InterestPayment(), receipt), "");
+        receipts.clear();
+        const int key = mistake();
+        for (const QDate day : later) receipts.push_back(Pay(day, 1));
+        EXPECT_NE(dues(), right);
+        return key;
+    };
+    const int repaid = enterAnew([&] { return Pay({2024, 12, 1}, 0, 10'000); });
+    payment.FormShowRecord(repaid);
+    Fill(payment, {{policyKey, other}});
+    EXPECT_EQ(Save(payment), "");
+    EXPECT_EQ(dues(), right);
+
+    const int lent = enterAnew([&] { return Lend({2024, 12, 1}, 60'000); });
+    EXPECT_EQ(Delete(Loan(), lent), "");
+    EXPECT_EQ(dues(), right);
+}
+
 // An older loan owed two instalments, which the new one has settled. The receipts since are for the new one, whenever the agent gets to entering it.
 TEST_P(PolicyLoans, ReceiptsPayTheLoanThatRanOnTheirDay)
 {
@@ -354,28 +406,12 @@ TEST_P(PolicyLoans, ReceiptsPayTheLoanThatRanOnTheirDay)
     for (const int when : {AtOnce, AfterItsReceipts, InTheWrongYear}) EXPECT_EQ(enter(when), right) << when;
 }
 
-// There the agent may have moved the first due date on with each payment.
-TEST_P(PolicyLoans, KeepThePaidInterestOfAnOlderBook)
-{
-    Lend({2025, 3, 15}, 40'000);
-    for (const QDate day : {QDate(2025, 9, 20), QDate(2026, 3, 20)}) Pay(day, 1);
-    db->Run("update Loan set FirstUnpaidLoanInstallmentDate = :day", {{"day", QDate(2026, 9, 15)}});
-    Pay({2026, 9, 20}, 1);
-    EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026", "15/09/2026"}));
-}
-
 TEST_P(PolicyLoans, LoseNoInstalmentToAShortMonth)
 {
     const int monthEnd = AddPolicy({2016, 8, 31}, {2027, 8, 31});
     Add(Loan(), {{policyKey, monthEnd}, {"Date", QDate(2025, 6, 15)}, {"Amount", 40'000}});
-    const auto dues = [&] {
-        Begin(payment, {{"Date", QDate(2026, 8, 1)}, {policyKey, monthEnd}});
-        return Texts(payment.Set("LoanInterestDue"), {"InstallmentCount", "DueDate"}).join(", ");
-    };
-    EXPECT_EQ(dues(), "1 31/08/2025, 2 28/02/2026, 3 31/08/2026");
-    // In books that were brought along, a day that February has cut may have stayed cut.
-    db->Run("update LoanInterestDue set DueDate = '2026-08-28' where DueDate = '2026-08-31'");
-    EXPECT_EQ(dues(), "1 31/08/2025, 2 28/02/2026, 3 28/08/2026");
+    Begin(payment, {{"Date", QDate(2026, 8, 1)}, {policyKey, monthEnd}});
+    EXPECT_EQ(Texts(payment.Set("LoanInterestDue"), {"InstallmentCount", "DueDate"}), QStringList({"1 31/08/2025", "2 28/02/2026", "3 31/08/2026"}));
 }
 
 // February has cut the day of the dues. August's interest was paid ahead, and a part of the loan repaid before its day.
@@ -582,6 +618,23 @@ TEST_P(PolicyLoans, ADepositOfTheWrongYearIsPutRightToPayTheLoanOfItsOwn)
     EXPECT_EQ(Paid(), QStringList("15/09/2026"));
 }
 
+// The insurer's paper has the rest of the loan pay its interest in June and December.
+TEST_P(PolicyLoans, ARepaymentIsPutRightAlsoOnceInterestOnTheRestWasPaidOnOtherDays)
+{
+    Lend({2025, 3, 15}, 40'000);
+    const int repaid = Add(InterestPayment(), {{"Date", QDate(2025, 9, 20)},
+                                               {policyKey, policy},
+                                               {"NoOfInstallment", 1},
+                                               {"Principal", 10'000},
+                                               {"FirstUnpaidLoanInstallmentDate", QDate(2025, 12, 1)}});
+    Pay({2025, 12, 5}, 1);
+    const QStringList paid = Paid();
+    payment.FormShowRecord(repaid);
+    Fill(payment, {{"Date", QDate(2025, 9, 22)}});
+    EXPECT_EQ(Save(payment), "");
+    EXPECT_EQ(Paid(), paid);
+}
+
 TEST_P(PolicyLoans, AWrongFirstDateOfTheBalanceCanBePutRight)
 {
     Lend({2025, 3, 15}, 40'000);
@@ -783,6 +836,15 @@ TEST_P(PolicyLoans, NeedAPolicyThatRuns)
     }
     EXPECT_EQ(Begin(loan, {{policyKey, surrendered}}).Amount("TotalLoan"), 0);
     EXPECT_EQ(Refused(PremiumDeposit(), {{policyKey, surrendered}, {"NoOfInstallment", 1}}), "No payment pending");
+}
+
+// The claim on his other policy tells it. This one is left to claim.
+TEST_P(PolicyLoans, AreNotGivenAfterTheDeathOfTheClient)
+{
+    Lend({2025, 3, 15}, 40'000);
+    Add(Claim(), {{policyKey, AddPolicy()}, {"Date", QDate(2026, 10, 1)}, {"MaturityType", "DT"}, {"Amount", 90'000}});
+    EXPECT_EQ(Refused(Loan(), {{policyKey, policy}, {"Date", QDate(2026, 10, 2)}, {"Amount", 60'000}}), "The client has died");
+    EXPECT_EQ(Refused(InterestPayment(), {{"Date", QDate(2026, 9, 20)}, {policyKey, policy}, {"NoOfInstallment", 3}}), "");
 }
 
 // Plans 149, 178 and 841 go on covering the life after their maturity was paid, and lend on that. The loan from the time before was taken off the

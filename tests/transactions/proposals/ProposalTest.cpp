@@ -108,6 +108,16 @@ TEST_P(Proposals, FollowTheProposerAndThePlan)
     EXPECT_EQ(Save(proposal), "Invalid Premium Amount\nThe tariff has no rate for plan 814 at age 41 and term 25");
 }
 
+TEST_P(Proposals, CoverAccidentsInTheStepsOfThePlan)
+{
+    const Row p = Begin(proposal, Usual());
+    Fill(proposal, {{"PlanInternalNo", 846}, {"SumAssured", 2'75'000}});
+    EXPECT_EQ(p.Amount("AccidentAmount"), 2'70'000) << "as it is quoted";
+    p["AccidentAmount"] = 1'00'000;
+    p["SumAssured"] = 2'95'000;
+    EXPECT_EQ(p.Amount("AccidentAmount"), 1'00'000);
+}
+
 // The tariff prices the plan here, and none of its riders.
 TEST_P(Proposals, NoRiderIsFree)
 {
@@ -182,6 +192,22 @@ TEST_P(Proposals, OfAPensionSpendTheWholePremiumWhateverSumWasTriedBefore)
             results.removeDuplicates();
             EXPECT_EQ(results.size(), 1) << plan << ' ' << premium << ": " << qPrintable(results.join(", "));
         }
+}
+
+// The sum that is found for a premium brings no accident cover by itself, in another mode neither. One that is typed does.
+TEST_P(Proposals, OfAPensionCostWhatTheClientCanPay)
+{
+    sample::LoadTariffOfEveryPlan(*db);
+    const Row p = Begin(proposal, {{"RelationWithHolder", "S"}, {"ProposerInternalNo", client}, {"PlanInternalNo", 818}, {"Term", 19}});
+    Fill(proposal, {{"PremiumPayingTerm", 19}, {"Mode", "Y"}, {"AnnuityMode", "Y"}, {"Premium", 50'000}});
+    p["AnnuityOptionInternalNo"] = proposal.Offered(p, "AnnuityOptionInternalNo")->at(0).second;
+    p["SumAssured"] = p.Value("SuggestedSumAssured");
+    EXPECT_EQ(p.Amount("AccidentAmount"), 0);
+    EXPECT_LE(p.Amount("SuggestedPremium"), 50'000);
+    p["Mode"] = "H";
+    EXPECT_EQ(p.Amount("AccidentAmount"), 0);
+    p["SumAssured"] = 5'00'000;
+    EXPECT_EQ(p.Amount("AccidentAmount"), 5'00'000);
 }
 
 // It stands in two boxes.
@@ -721,6 +747,7 @@ TEST_P(Proposals, AreCheckedBeforeTheSave)
         {{{"HolderEmploymentType", "EMG"}, {"LastMedical", QDate(2026, 12, 26)}}, ""},
         {{{"HolderEmploymentType", "EMG"}, {"LastMedical", QDate(2026, 12, 26)}, {"BackDating", QDate(2026, 12, 1)}}, ""},
         {{{"HolderEmploymentType", "OTH"}, {"LastMedical", QDate(2026, 12, 27)}}, ""},    // Only the forces are asked for it.
+        {{{"ProposerInternalNo", int(son)}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"Premium", 9'000}}, "Proposer can't be a minor"},
         {{{"ServiceLength", QVariant()}}, "Service Length cannot be blank"},
         {{{"FatherName", QVariant()}}, "Father Name must have a value"},
         {{{"RelationWithHolder", "J"}, {"PlanInternalNo", 89}, {"JointHolderInternalNo", client}},
@@ -1369,8 +1396,12 @@ TEST_P(Proposals, AStoredOneGetsAccidentCoverWithABirthDateThatMakesTheLifeAssur
     for (const bool isMinor : {true, false}) {
         correct(isMinor ? 17 : 30);
         const std::unique_ptr<EntityModule> saved = MakeModule(*db, Proposal());
-        Begin(*saved, Usual());
-        Fill(*saved, {{"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"Premium", 9'000}});    // The tariff has no rates for these ages.
+        Values byHisWife = Usual(wife);
+        byHisWife[0].second = "O";
+        Begin(*saved, byHisWife);
+        // The tariff has no rates for these ages.
+        Fill(*saved,
+             {{"HolderInternalNo", int(client)}, {"FatherName", "A"}, {"Term", 20}, {"PremiumPayingTerm", 20}, {"Mode", "Y"}, {"Premium", 9'000}});
         if (!isMinor) Fill(*saved, {{"AccidentAmount", 0}});
         ASSERT_EQ(saved->Set().Current().Amount("AccidentAmount"), 0);
         ASSERT_EQ(Save(*saved), "");

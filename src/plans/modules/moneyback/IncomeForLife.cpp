@@ -90,6 +90,7 @@ PlanTraits Plan845()
         r.tooYoung = 52;
         r.offeredTerm = YearsTo75;
         r.offeredPpt = PolicyPpt;
+        r.checkTerm = [](const RiderYears&) { return 0; };
     });
     return t;
 }

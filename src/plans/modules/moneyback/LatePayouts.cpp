@@ -93,7 +93,6 @@ PlanTraits Plan848()
     WaivesPremiums(t, 848, years::WaivedWhilePaying<8, 17>);
     t.ForRider(accidentRider, [](RiderRow& r) { r.least = 5'000; });
     t.ForRider(newCriticalIllness, [](RiderRow& r) {
-        r.validated = true;
         r.tooOld = 320;
         r.tooYoung = 52;
     });

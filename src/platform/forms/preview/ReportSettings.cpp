@@ -52,7 +52,7 @@ ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& scre
         });
     row->addStretch();
     add("&OK", {}, look::Main, [this] { Confirm(); });
-    add("&Cancel", {}, look::Plain, [this] { emit Closed(); });
+    add("&Cancel", {}, look::Plain, [this] { Cancel(); });
     std::rotate(buttons.begin(), buttons.end() - 2, buttons.end());
     pages->SetButtons(buttons);
 
@@ -86,6 +86,14 @@ bool ReportSettings::Confirm()
     return pages->TakeOver() && showReport();
 }
 
+// What is being typed goes. Else it would be checked when the panel is no longer in sight.
+void ReportSettings::Cancel()
+{
+    pages->Forget();
+    pages->Follow();
+    emit Closed();
+}
+
 void ReportSettings::GoTo(const QString& field) { pages->GoTo(field); }
 
 void ReportSettings::StandBesideReport()
@@ -117,7 +125,7 @@ void ReportSettings::focusInEvent(QFocusEvent*)
 
 void ReportSettings::keyPressEvent(QKeyEvent* event)
 {
-    if (event->key() == Qt::Key_Escape) return emit Closed();
+    if (event->key() == Qt::Key_Escape) return Cancel();
     if (!pages->Takes(*event)) QWidget::keyPressEvent(event);
 }
 

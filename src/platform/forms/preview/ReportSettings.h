@@ -33,6 +33,8 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
+    void Cancel();
+
     Screens& screens;
     std::unique_ptr<EntityModule> module;
     FormPages* pages;

@@ -349,12 +349,12 @@ void Register::Delete()
     Reload();
 }
 
-// Goes on after one that is refused, and tells which ones stay. Some can go only after others, such as an older conversion after a later one, so the
-// refused ones are tried again as long as that helps.
+// Goes on after one that is refused, and tells which ones stay, or which have gone before the user said No to a question about one. Some can go only
+// after others, such as an older conversion after a later one, so the refused ones are tried again as long as that helps.
 void Register::DeleteRecords(std::vector<std::pair<QVariant, QString>> records)
 {
-    QStringList kept;
-    Try([&] {
+    QStringList kept, gone;
+    const bool isDone = Try([&] {
         const BusyCursor busy;
         const std::unique_ptr<EntityModule> module = MakeModule(db, entity);
         const bool isAlone = records.size() == 1;
@@ -367,6 +367,7 @@ void Register::DeleteRecords(std::vector<std::pair<QVariant, QString>> records)
                 try {
                     module->FormShowRecord(record.first);
                     module->FormDelete();
+                    gone << record.second;
                     return true;
                 } catch (const DatabaseError& refusal) {
                     if (isAlone) throw;
@@ -378,6 +379,7 @@ void Register::DeleteRecords(std::vector<std::pair<QVariant, QString>> records)
         }
     });
     if (!kept.isEmpty()) ask->Say(Tr("These records were not deleted:") + '\n' + kept.join('\n'), Ask::Warning);
+    if (!isDone && !gone.isEmpty()) ask->Say(Tr("These records were deleted:") + '\n' + gone.join('\n'));
 }
 
 // An action works on the rows as they are stored at this moment.

@@ -11,10 +11,13 @@ int Indent(Qt::Alignment align, int rest) { return align & Qt::AlignRight ? rest
 // A letter, a form or a sheet that is made for each person has the same place for all of them.
 bool IsOneOfMany(const Block& block) { return !block.about.empty() || block.start == Begin::NewRun; }
 
-Place PlaceOf(const Blocks& blocks, size_t index, Place around)
+// A block with a name moves no other to another place: a note may stand in some letters only.
+std::vector<Place> PlacesOf(const Blocks& blocks, Place around, bool areEntries = false)
 {
-    const Block& block = blocks[index];
-    return block.name.isEmpty() && !IsOneOfMany(block) ? qHashMulti(around, index) : qHashMulti(around, block.name);
+    std::vector<Place> places;
+    for (size_t others = 0; const Block& block : blocks)
+        places.push_back(block.name.isEmpty() && !areEntries && !IsOneOfMany(block) ? qHashMulti(around, others++) : qHashMulti(around, block.name));
+    return places;
 }
 
 // The fields that a block is, or has below its heading; with their place.
@@ -24,7 +27,7 @@ std::pair<const Block*, Place> FieldsOf(const Block& block, Place place)
     const Blocks& inner = block.blocks;
     const bool isSection = inner.size() == 2 && !inner[0].text.isEmpty() && !inner[1].fields.empty() && block.tracks.empty();
     if (!isSection) return {nullptr, place};
-    return {&inner[1], PlaceOf(inner, 1, place)};
+    return {&inner[1], PlacesOf(inner, place)[1]};
 }
 
 bool IsAmount(const std::pair<QString, Cell>& field) { return field.second.value.typeId() == qMetaTypeId<Money>(); }
@@ -93,12 +96,12 @@ void Composer::Lay(const Blocks& blocks, Place around, int left, int width)
     const bool beginEntries = std::exchange(areEntries, false);
     const FieldWidths outer = std::move(aligned);
     FieldWidths common = outer;
-    const auto placeOf = [&](size_t i) { return beginEntries ? qHashMulti(around, blocks[i].name) : PlaceOf(blocks, i, around); };
+    const std::vector<Place> places = PlacesOf(blocks, around, beginEntries);
     for (size_t i = 0; i < blocks.size() && outer.empty(); ++i)
-        if (const auto [fields, place] = FieldsOf(blocks[i], placeOf(i)); fields && Shows(blocks[i])) Widen(common, *fields, place, width);
+        if (const auto [fields, place] = FieldsOf(blocks[i], places[i]); fields && Shows(blocks[i])) Widen(common, *fields, place, width);
     for (size_t i = 0; i < blocks.size(); ++i) {
         const Block& block = blocks[i];
-        const Place place = placeOf(i);
+        const Place place = places[i];
         if (!Shows(block)) continue;
         if (beginEntries) entry = ++entries;
         aligned = FieldsOf(block, place).first ? common : FieldWidths();
@@ -370,11 +373,12 @@ int Composer::ClearOf(const Strip& others, const Strip& one, int top) const
 void Composer::LayPlaced(const Block& block, Place place, int left, int width)
 {
     Strip all;
+    const std::vector<Place> places = PlacesOf(block.blocks, place);
     for (size_t i = 0; i < block.blocks.size(); ++i) {
         const Block& inner = block.blocks[i];
         if (!Shows(inner)) continue;
         const int x = Units(inner.place.x() * narrowed), wide = Units(inner.place.width() * narrowed);
-        Strip one = Joined([&] { Lay(inner, PlaceOf(block.blocks, i, place), left + x, wide ? wide : width - x); });
+        Strip one = Joined([&] { Lay(inner, places[i], left + x, wide ? wide : width - x); });
         const int y = ClearOf(all, one, Units(inner.place.y()));
         for (Item& item : one.items) {
             item.box.translate(0, y);

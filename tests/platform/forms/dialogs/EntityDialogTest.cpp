@@ -461,6 +461,15 @@ TEST_F(EntityDialogKeys, TheGoMenuOpensWhatBelongsToTheRecord)
     EXPECT_EQ(Text(*dialog, "LicenceDate"), "31/2/26");
 }
 
+TEST_F(EntityDialogKeys, ALinkBesideAnEmptyBoxOpensANewRecord)
+{
+    InNextWindow([] {
+        EXPECT_EQ(TopWindow()->findChild<QPushButton*>("pbSave")->text(), "&Add");
+        PressKey(Qt::Key_Escape);
+    });
+    screens.Open("Caption", 0);    // as the settings of a report hold it
+}
+
 TEST_F(EntityDialogKeys, TabReachesTheWorkingsThatEnterPassesOver)
 {
     int shown = 0, cleared = 0;

@@ -224,6 +224,22 @@ TEST_F(PreviewTest, AFontIsOfferedAsItIs)
     }
 }
 
+TEST_F(PreviewTest, WhoCancelsItsSettingsHearsNothingOfWhatHeHasTyped)
+{
+    Press("&OK");
+    for (const bool byKey : {true, false}) {
+        Press("Customize...");
+        auto* box = preview.findChild<QLineEdit*>("lines");
+        box->setFocus();
+        box->selectAll();
+        QTest::keyClicks(box, "many");
+        byKey ? PressKey(Qt::Key_Escape) : Press("&Cancel");
+        QTest::qWait(50);
+        EXPECT_EQ(answers.said, QStringList());
+        EXPECT_EQ(box->text(), "200");
+    }
+}
+
 TEST_F(PreviewTest, WhoCancelsPrintingIsStillAskedBeforeHisChangesAreLost)
 {
     Press("&OK");

@@ -282,6 +282,22 @@ TEST_F(RegisterPage, DeletesTickedRowsAndTellsWhichStay)
     EXPECT_EQ(Names(*page), QStringList("Birthday"));
 }
 
+TEST_F(RegisterPage, TellsWhatWentBeforeTheUserStoppedADelete)
+{
+    Entity caption = Caption();
+    caption.remove = [](Database& base, const QVariant& key) {
+        if (base.Int("select count(*) from Caption where CaptionInternalNo = :key and ShortCaption = 'Pay on time'", {{"key", key}})) throw Abort{};
+        base.Run("delete from Caption where CaptionInternalNo = :key", {{"key", key}});
+    };
+    auto page = Open(caption);
+    page->findChild<RegisterFilter*>()->ChooseAll();
+    page->findChild<Grid*>()->TickAll(true);
+    Click(*page, "&Delete");
+    EXPECT_EQ(Names(*page), QStringList({"Pay on time", "Thank you"}));
+    EXPECT_EQ(answers.said.last(), "These records were deleted:\nAnniversary, Anniversary line\nAppreciation, Appreciation line\n"
+                                   "Birthday, Birthday line");
+}
+
 // Else an action would also take rows that were ticked in the former list.
 TEST_F(RegisterPage, AnotherLetterBeginsWithoutTicksButASearchKeepsThem)
 {

@@ -534,6 +534,7 @@ TEST(Layout, AnEditedSentenceChangesInAllLettersANameInOne)
         auto report = std::make_shared<Report>(Report{"Letters", A4()});
         for (const char* name : {"Anil", "Bela"}) {
             Block letter{.blocks = {{.text = name}, {.text = "Dear Sir"}, MakeTable<Due>(Dues(1), columns, {}, "Total")}};
+            if (*name == 'B') letter.blocks.insert(letter.blocks.begin() + 1, {.name = "Note", .text = "Hers alone"});
             letter.start = isNumberedAnew ? Begin::NewRun : Begin::NewPage;
             if (!isNumberedAnew) letter.about = {{"Name", name}};
             report->body.push_back(letter);
