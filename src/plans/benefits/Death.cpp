@@ -36,7 +36,7 @@ Money TDMPlan::CalcDeathClaimValue(const BenefitArgs& args) const
     case Death::PaidUpAndLoyalty: then.Years = t.years; return CalcPaidUpValue(args) + CalcLoyaltyAddition(then);
     case Death::SurrenderValue:
         if (t.years < 3) return {};
-        if (riskStart <= t.fup) return CalcPaidUpValue(args);
+        if (riskStart <= t.fup || (t.status == "R" && riskStart < args.AsOnDate)) return CalcPaidUpValue(args);
         then.Premium = CalcBasicInstalment(args);
         return CalcGuaranteedSurrenderValue(then);
     case Death::ProRata:

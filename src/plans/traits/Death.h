@@ -17,7 +17,7 @@ struct Death {
     enum { Added, Factor } yearlyIs = Added;    // Added: of the sum assured. Factor: the sum on death is multiplied by it.
     bool rounded = false;
     // What a lapsed policy (L) and a reduced one (R) pay. PaidUpCover: the paid-up value, whatever was paid out. SurrenderValue: from the third
-    // year on; once the risk had started, the paid-up value.
+    // year on; where the risk had started before the premiums stopped, or starts for a reduced policy, the paid-up value.
     enum Pay { PaidUpValue, PaidUpCover, PaidUpAndLoyalty, SurrenderValue, ProRata, Full, Nothing };
     Pay lapsed = PaidUpValue, reduced = PaidUpValue;
     // Before the risk starts the premiums come back.

@@ -130,6 +130,7 @@ PlanTraits Plan102()
     t.policyChecks.push_back({.lines = {{248, Of::Ppt, Is::Below, {1}}}});
     t.riskStart = {{{.age = {0, 4}}, {.untilAge = 7}}, {{.age = {5, 10}}, {.years = 2}}, {{.age = Only(11)}, {.years = 1}}};
     t.gsv = ByPhases();
+    t.death.reduced = Death::SurrenderValue;
     return t;
 }
 
