@@ -350,11 +350,10 @@ protected:
                 EXPECT_LE(percent(count.shares[SplitHouse]), region.mostSplit) << region.name;
             }
             std::printf("All, %s:", way.name);
-            for (size_t fault = 0; fault < faults.size(); ++fault) {
-                std::printf(" %.2f %% %s,", percent(total.shares[fault]), faults[fault]);
-                EXPECT_LE(percent(total.shares[fault]), way.most[fault]) << faults[fault] << ", " << way.name;
-            }
+            for (size_t fault = 0; fault < faults.size(); ++fault) std::printf(" %.2f %% %s,", percent(total.shares[fault]), faults[fault]);
             std::puts("");
+            for (size_t fault = 0; fault < faults.size(); ++fault)
+                EXPECT_LE(percent(total.shares[fault]), way.most[fault]) << faults[fault] << ", " << way.name;
         }
     }
 
