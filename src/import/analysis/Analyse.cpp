@@ -2,6 +2,7 @@
 #include "import/Import.h"
 #include "import/analysis/Likeness.h"
 #include "import/analysis/Matcher.h"
+#include "import/analysis/Salutations.h"
 #include "import/save/Steps.h"
 #include "ledger/Follow.h"
 #include "platform/data/ConnectionLost.h"
@@ -146,6 +147,22 @@ void FindSharedLines(std::vector<std::optional<TPolicyRecord>>& records)
             });
 }
 
+// The proposer is the holder where nobody else is named. The sex may stay open.
+void CleanRecord(TPolicyRecord& r, const Keywords& keywords)
+{
+    if (r.IsMinor() || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
+    const Keywords::Salutation holder = keywords.CleanName(r.holder), proposer = keywords.CleanName(r.proposer);
+    static const QRegularExpression wifeOf("\\b[DW]/O\\b", QRegularExpression::CaseInsensitiveOption);
+    const bool isWoman = r.plan.forWomenOnly || (holder.sex.isEmpty() && (r.holder + ' ' + r.address.Add1).contains(wifeOf));
+    r.sex = isWoman ? "F" : holder.sex;
+    r.holderSalutation = isWoman && holder.sex == "M" ? QString() : ShortSalutation(holder.written);
+    r.proposerSalutation = ShortSalutation(proposer.written);
+    if (r.proposer.isEmpty()) r.proposer = r.holder;
+    keywords.ExtractCityDistrictState(r.address);
+    r.address = Tidy(r.address);
+    for (QString* text : {&r.holder, &r.proposer, &r.nominee}) *text = CapitaliseWords(text->simplified()).left(nameLength);
+}
+
 // A matcher is there already if another program has brought its members.
 void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
 {
@@ -172,9 +189,13 @@ void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRo
     std::vector<std::optional<TPolicyRecord>> records(source.rows.size());
     forEachRow([&](size_t i) { records[i] = reader.ReadPolicyRecord(source.rows[i]); });
     FindSharedLines(records);
+    const Keywords keywords = Keywords::Load();
     QStringList names;
-    for (const auto& record : records)
-        if (record) names << record->holder;
+    for (auto& record : records)
+        if (record) {
+            CleanRecord(*record, keywords);
+            names << record->holder;
+        }
     if (!matcher) matcher.emplace(book, names, options.developmentOfficer);
     const auto take = [&](const TPolicyRecord& record, bool isLeftOut) {
         if (isLeftOut || record.DOC <= options.commencedAfter) {

@@ -57,8 +57,6 @@ QString FreeName(const QString& name, const std::function<bool(const QString&)>&
     return free;
 }
 
-bool IsMinor(const TPolicyRecord& r) { return (r.DOB.isValid() ? GetAgeOnDate(false, r.DOB, r.DOC) : r.age.value_or(0)) < 18; }
-
 // A small file has too few names to tell which words are surnames.
 QStringList WithThoseOfTheBook(QStringList names)
 {
@@ -103,33 +101,14 @@ Matcher::Matcher(WorkBook& book, const QStringList& names, bool developmentOffic
 
 // ---- policies
 
-void Matcher::CleanRecord(TPolicyRecord& r)
-{
-    if (IsMinor(r) || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
-    const Keywords::Salutation salutation = keywords.CleanName(r.holder);
-    static const QRegularExpression wifeOf("\\b[DW]/O\\b", QRegularExpression::CaseInsensitiveOption);
-    const bool isWoman = r.plan.forWomenOnly || names.Read(r.holder).sex == "F" || (r.holder + ' ' + r.address.Add1).contains(wifeOf);
-    r.sex = !salutation.sex.isEmpty() ? salutation.sex : isWoman ? "F" : "M";
-    r.holderSalutation = salutation.written;
-    r.proposerSalutation = keywords.CleanName(r.proposer).written;
-    if (r.plan.forWomenOnly && r.sex == "M") {
-        r.sex = "F";
-        r.holderSalutation.clear();
-    }
-    if (r.holder.isEmpty())
-        r.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
-    if (r.proposer.isEmpty()) r.proposer = r.holder;
-    keywords.ExtractCityDistrictState(r.address);
-    r.address = Tidy(r.address);
-    for (QString* text : {&r.holder, &r.proposer, &r.nominee}) *text = CapitaliseWords(text->simplified()).left(nameLength);
-    for (QString* salutation : {&r.holderSalutation, &r.proposerSalutation}) *salutation = ShortSalutation(*salutation);
-}
-
 void Matcher::AddImportedPolicy(TPolicyRecord record)
 {
-    CleanRecord(record);
+    if (record.holder.isEmpty())
+        record.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
+    if (record.proposer.isEmpty()) record.proposer = record.holder;
+    if (record.sex.isEmpty()) record.sex = names.Read(record.holder).sex == "F" ? "F" : "M";
     WorkPolicy policy{.record = record, .holder = FindOrAddMember(record), .agency = FindOrAddAgency(record)};
-    if (!IsMinor(record)) policy.proposer = policy.holder;
+    if (!record.IsMinor()) policy.proposer = policy.holder;
     book.policies.push_back(policy);
 }
 
@@ -156,15 +135,13 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
     const int home = homeByKey.value(stored.family, none);
     if (home == none) return;
     if (!record.holder.isEmpty()) {
-        TPolicyRecord now = record;
-        CleanRecord(now);
         if (const int holder = personByKey.value(stored.holder, none); holder != none) {
-            AddName(holder, now.holder);
-            AddBirthDate(holder, now.DOB);
+            AddName(holder, record.holder);
+            AddBirthDate(holder, record.DOB);
         }
-        const int proposer = now.proposer == now.holder ? none : personByKey.value(stored.proposer, none);
-        if (proposer != none) AddName(proposer, now.proposer);
-        if (!now.address.Lines().isEmpty()) AddAddress(home, now.address, true);
+        const int proposer = record.proposer == record.holder ? none : personByKey.value(stored.proposer, none);
+        if (proposer != none) AddName(proposer, record.proposer);
+        if (!record.address.Lines().isEmpty()) AddAddress(home, record.address, true);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
     if (row == none || book.members[row].stored) return;
@@ -189,12 +166,11 @@ bool Matcher::MayBeHe(const QString& name, const QString& other) const
 }
 
 // The user may have corrected the name or the terms of a policy, but hardly all that tells whose it is.
-bool Matcher::IsAnother(TPolicyRecord record, const StoredPolicy& stored)
+bool Matcher::IsAnother(const TPolicyRecord& record, const StoredPolicy& stored) const
 {
     const bool knowsBirthDates = record.DOB.isValid() && stored.holderBirth.isValid();
     const bool hasOtherTerms = record.DOC != stored.commencement || (knowsBirthDates && record.plan.PlanInternalNo != stored.plan);
     if (!hasOtherTerms || (knowsBirthDates && record.DOB == stored.holderBirth) || record.holder.isEmpty()) return false;
-    CleanRecord(record);
     return !stored.holderName.isEmpty() && !MayBeHe(stored.holderName, record.holder) && !MayBeHe(stored.holderName, record.proposer);
 }
 
@@ -223,8 +199,7 @@ void Matcher::Finish()
         const bool lacksLife = change.record.plan.JointLife && !stored.jointHolder;
         const int home = homeByKey.value(stored.family, none);
         if (home == none || (stored.proposer && !lacksLife)) continue;
-        TPolicyRecord record = change.record;
-        CleanRecord(record);
+        const TPolicyRecord& record = change.record;
         if (record.proposer == record.holder) continue;
         const int second = find(record, home);
         if (!stored.proposer) change.proposer = second;
@@ -376,7 +351,7 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address)
 
 int Matcher::FindOrAddHome(const TPolicyRecord& r, int home)
 {
-    const bool byHolder = developmentOfficer || !IsMinor(r) || r.proposer == r.holder;
+    const bool byHolder = developmentOfficer || !r.IsMinor() || r.proposer == r.holder;
     const QString name = byHolder ? r.holder : r.proposer;
     if (home == none && !(byHolder && memberNames.contains(name.toUpper()))) home = FindHomeNamed(name, r.address);
     return home == none ? AddFamily({{}, name, byHolder ? r.holderSalutation : r.proposerSalutation, {}, r.address}) : home;

@@ -26,7 +26,7 @@ public:
     // come first.
     void Recognise(const TPolicyRecord& record, const StoredPolicy& stored);
     // A number that was typed wrong may be that of somebody else's policy.
-    bool IsAnother(TPolicyRecord record, const StoredPolicy& stored);
+    bool IsAnother(const TPolicyRecord& record, const StoredPolicy& stored) const;
     // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
     void Finish();
 
@@ -65,7 +65,6 @@ private:
         bool isNew = false;          // Nobody in the tree is he.
     };
 
-    void CleanRecord(TPolicyRecord& record);
     int FindOrAddMember(const TPolicyRecord& record);
     bool MayBeHe(const QString& name, const QString& other) const;
     int FindOrAddAgency(const TPolicyRecord& record);

@@ -174,7 +174,9 @@ const Name& Names::Read(const QString& name) const
 // lacks the other's given name.
 NameLikeness Compare(const Name& one, const Name& other)
 {
-    if (one.anyOrder == other.anyOrder) return one.words == other.words ? NameLikeness::Same : NameLikeness::TurnedRound;
+    if (one.words == other.words) return NameLikeness::Same;
+    const bool hasSameGiven = one.words[one.given] == other.words[other.given];
+    if (one.anyOrder == other.anyOrder) return hasSameGiven || one.surname != other.surname ? NameLikeness::TurnedRound : NameLikeness::Other;
     using Word = const Name::Word&;
     struct Side {
         const Name& name;
@@ -198,6 +200,7 @@ NameLikeness Compare(const Name& one, const Name& other)
     const int own = pair([](Word a, Word b) { return a == b && !a.isShared && !a.IsInitial(); });
     pair([](Word a, Word b) { return a == b; });
     const bool hasGiven = !its.Lacks(one.given) && !others.Lacks(other.given);
+    const bool hasOtherGiven = its.Lacks(one.given) && others.Lacks(other.given);    // though it may fit an initial
     const int initials = pair([](Word a, Word b) { return (a.IsInitial() || b.IsInitial()) && a.initial == b.initial; });
 
     if (its.left && others.left) {
@@ -210,7 +213,7 @@ NameLikeness Compare(const Name& one, const Name& other)
         const bool isOneWord = std::has_single_bit(its.left) && std::has_single_bit(others.left);
         return isOneWord && SoundAlike(left(its), left(others)) ? NameLikeness::Slip : NameLikeness::Other;
     }
-    if (its.Lacks(one.given) || others.Lacks(other.given) || (!hasGiven && !own)) return NameLikeness::Other;
+    if (hasOtherGiven || its.Lacks(one.given) || others.Lacks(other.given) || (!hasGiven && !own)) return NameLikeness::Other;
     if (!hasGiven && own == 1) return NameLikeness::OnlyInitials;    // and the surname; but K MOHAN RAO is KOTHA MOHAN RAO
     return !its.left && !others.left && initials ? NameLikeness::HasInitials : NameLikeness::LacksWords;
 }

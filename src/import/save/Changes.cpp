@@ -1,7 +1,6 @@
 #include "core/Amounts.h"
 #include "core/InstalmentInMode.h"
 #include "core/Modes.h"
-#include "import/analysis/Likeness.h"
 #include "import/save/Steps.h"
 #include "ledger/Deaths.h"
 #include "ledger/Earnings.h"
@@ -233,10 +232,9 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
                      << "PolicyProposalHolder";
     }
     if (change.ChangesNominee())    // What is known of the one before isn't true of him.
-        corrected.insert(corrected.end(), {{"Nominee", CapitaliseWords(change.record.nominee).left(50)},
-                                           {"AgeOfNominee", QVariant()},
-                                           {"RelationWithNominee", QVariant()},
-                                           {"Appointee", QVariant()}});
+        corrected.insert(
+            corrected.end(),
+            {{"Nominee", change.record.nominee}, {"AgeOfNominee", QVariant()}, {"RelationWithNominee", QVariant()}, {"Appointee", QVariant()}});
     if (movesBack || (!hasHistory && change.Converts() && convertsFrom != change.stored.firstUnpaid))
         corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
     else if (paid)

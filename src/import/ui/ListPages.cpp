@@ -1,6 +1,5 @@
 #include "import/ui/ListPages.h"
 #include "core/Modes.h"
-#include "import/analysis/Likeness.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/grid/Grid.h"
 #include "platform/forms/look/Controls.h"
@@ -120,7 +119,7 @@ const Compared compared[] = {{"Premium", Type::Money, [](auto& c) { return Both(
                              {"Mode", Type::Text, [](auto& c) { return Both(GetModeName(c.stored.mode), GetModeName(c.NewMode())); }},
                              {"SA", Type::Money, [](auto& c) { return Both(c.stored.sumAssured, c.record.sumAssured); }, {"#,0"}},
                              {"FUP", Type::Date, [](auto& c) { return Both(c.stored.firstUnpaid, c.record.FUP); }},
-                             {"Nominee", Type::Text, [](auto& c) { return Both(c.stored.nominee, CapitaliseWords(c.record.nominee)); }}};
+                             {"Nominee", Type::Text, [](auto& c) { return Both(c.stored.nominee, c.record.nominee); }}};
 
 // What the user decides by itself has a line of its own.
 bool PolicyChange::*const decisions[] = {&PolicyChange::Convert, &PolicyChange::GoBack, &PolicyChange::PayAgain, &PolicyChange::TakeNominee};

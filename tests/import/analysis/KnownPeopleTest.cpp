@@ -2,6 +2,8 @@
 #include "fixtures/People.h"
 #include "import/Import.h"
 #include "import/analysis/Likeness.h"
+#include "platform/data/Dates.h"
+#include "platform/system/CleanText.h"
 #include "support/Answers.h"
 #include "support/Cells.h"
 #include "support/DataFile.h"
@@ -19,39 +21,70 @@ protected:
         QDate born;
         QStringList home;
         int house;
+        std::vector<size_t> parents{};    // of a child: the rows of who may propose it
+        int wife = -1;                    // the row of his second life
+        bool buys = true;                 // Who doesn't may still propose a child, or be a second life.
+        std::set<QString> names{};        // in letters alone, as he was written
+    };
+    struct Policy {
+        size_t holder;
+        int other = -1;    // the proposer of a child, or the second life, whom the line names
+        enum { Own, OfChild, Joint } kind = Own;
+        QString written{};    // the line, with the house
     };
 
-    void Settle(const Region& region, bool knowsBirthDates)
+    enum Known { BirthDates, Ages, Nothing };    // what files, and the agent, know of them beside their names
+
+    void Settle(const Region& region, Known theirs)
     {
         place = &region;
+        known = theirs;
         people.clear();
-        holders.clear();
-        written.clear();
+        policies.clear();
         usual = dice.Pick(region.ways);
         std::set<QString> taken;
         const auto add = [&](const Person& one) {
             // Namesakes of one town whose birth dates are the same or unknown can't be told apart by anybody: he may have moved. Nor can a couple of
-            // whom both are GURPREET K GUPTA.
-            const QString born = knowsBirthDates ? one.born.toString() : "";
-            const auto isNamesake = [&](const Person& other) { return other.house == one.house && other.given == one.given; };
-            if (!knowsBirthDates && std::ranges::any_of(people, isNamesake)) return;
-            if (taken.insert(one.given + (one.isWoman ? " F " : " M ") + one.home[3] + born).second) people.push_back(one);
+            // whom both are GURPREET K GUPTA. Nobody calls two sons alike, or his child as himself.
+            const QString tells = known == BirthDates ? one.born.toString() : known == Ages ? "" : one.home.join(' ');
+            const bool mayBeCouple = known == BirthDates && one.parents.empty();
+            const auto isNamesake = [&](const Person& other) {
+                return other.house == one.house && other.given == one.given && (!mayBeCouple || other.isWoman == one.isWoman);
+            };
+            if (std::ranges::any_of(people, isNamesake)) return -1;
+            if (!taken.insert(one.given + (one.isWoman ? " F " : " M ") + one.home[3] + tells).second) return -1;
+            people.push_back(one);
+            return int(people.size()) - 1;
         };
         for (int house = 1; house <= 20; ++house) {
-            const QStringList home =
-                QString(dice.Pick(dice.Chance(30) ? region.villages : region.streets)).replace("%1", QString::number(house * 3)).split('|');
+            const QStringList home = QString(dice.Pick(dice.Chance(30) ? region.villages : region.streets))
+                                         .replace("%1", QString::number(house * 3))
+                                         .replace("%2", dice.Pick(region.women))
+                                         .split('|');
             const QString surname = dice.Pick(region.surnames), father = dice.Pick(region.men);
             const auto middle = [&](const QStringList& names, const QString& relative) { return names.isEmpty() ? relative : dice.Pick(names); };
             const QDate born = QDate(1955, 1, 1).addDays(dice.Roll(0, 10'000));
-            const Person man{dice.Pick(region.men), middle(region.mensMiddle, father), surname, false, born, home, house};
-            add(man);
+            QString name = dice.Pick(region.men);
+            while (name == father) name = dice.Pick(region.men);
+            const Person man{name, middle(region.mensMiddle, father), surname, false, born, home, house};
+            const int husband = add(man);
             // Who doesn't know his birthday has that of many others. His wife has it, too, if her name tells them apart.
             const QString woman = dice.Pick(region.women);
             const bool hasHisBirthDate = dice.Chance(20) && woman[0] != man.given[0] && woman[0] != man.middle[0];
-            add({woman, middle(region.womensMiddle, man.given), surname, true, born.addDays(hasHisBirthDate ? 0 : dice.Roll(1, 2000)), home, house});
+            const int wife = add(
+                {woman, middle(region.womensMiddle, man.given), surname, true, born.addDays(hasHisBirthDate ? 0 : dice.Roll(1, 2000)), home, house});
             if (dice.Chance(30)) add({dice.Pick(region.men), man.middle, surname, false, born.addDays(dice.Roll(400, 3000)), home, house});
             if (dice.Chance(30))
                 add({dice.Pick(region.men), middle(region.mensMiddle, man.given), surname, false, born.addDays(dice.Roll(8000, 9000)), home, house});
+            std::vector<size_t> parents;
+            for (const int parent : {husband, wife})
+                if (parent >= 0 && woman != man.given) parents.push_back(size_t(parent)), people[size_t(parent)].buys = dice.Chance(75);
+            if (parents.size() == 2) people[size_t(husband)].wife = wife;
+            for (int children = parents.empty() ? 0 : dice.Roll(0, 2); children > 0; --children) {
+                const bool isGirl = dice.Chance(50);
+                add({dice.Pick(isGirl ? region.women : region.men), middle(isGirl ? region.womensMiddle : region.mensMiddle, man.given), surname,
+                     isGirl, QDate(2006, 1, 1).addDays(dice.Roll(0, 2900)), home, house, parents});
+            }
         }
     }
 
@@ -77,26 +110,69 @@ protected:
         }
         return name.simplified();
     }
+    // As a line has him, with his salutation or without.
+    QString Written(Person& one, int titled = 15)
+    {
+        const QString name = Spelt(Name(one, dice.Chance(70) ? usual : dice.Pick(place->ways)));
+        one.names.insert(OnlyLetters(name));
+        const bool isChild = !one.parents.empty();
+        return dice.Chance(titled) ? (one.isWoman ? isChild ? "KUM " : "SMT " : isChild ? "MASTER " : "SHRI ") + name : name;
+    }
+    // The name of a child's proposer may stand behind his own, before it, or in the first line of the address.
+    void NameProposer(DataLine& line, Policy& policy)
+    {
+        policy.kind = Policy::OfChild;
+        if (people[policy.holder].parents.empty() || dice.Chance(15)) return;
+        policy.other = int(dice.Pick(people[policy.holder].parents));
+        const QString proposer = Written(people[size_t(policy.other)]);
+        const int way = dice.Roll(1, 10);
+        if (way > 8 && (proposer + line.holder).size() < 32) {
+            line.holder = proposer + (way == 9 ? " (PR) " : " PR FOR ") + line.holder;
+            return;
+        }
+        line.add2 = line.add1 + ' ' + line.add2;
+        line.add1 = way > 6 ? proposer + " PR" : std::exchange(line.holder, proposer + " PR");
+    }
+    void NameSecondLife(DataLine& line, Policy& policy)
+    {
+        Person &one = people[policy.holder], &wife = people[size_t(one.wife)];
+        line.plan = 89;
+        line.term = 15;
+        policy.kind = Policy::Joint;
+        const QString hers = Written(wife, 50);
+        const bool isShort = usual.endsWith('S') && dice.Chance(40);    // ANIL AND MEENA SHAH
+        const QString both = (isShort ? one.given : line.holder) + (dice.Chance(50) ? " & " : " AND ") + hers;
+        if (both.size() > 40) return;
+        if (isShort) one.names.insert({OnlyLetters(one.given), OnlyLetters(one.given + hers.section(' ', -1))});
+        line.holder = both;
+        policy.other = one.wife;
+    }
+
     // New policies, `least` to `most` of each person.
-    std::vector<DataLine> Sell(int least, int most, bool knowsBirthDates)
+    std::vector<DataLine> Sell(int least, int most)
     {
         std::vector<DataLine> sold;
         for (size_t row = 0; row < people.size(); ++row)
-            for (int count = dice.Roll(least, most); count > 0; --count) {
-                const Person& one = people[row];
+            for (int count = people[row].buys ? dice.Roll(least, most) : 0; count > 0; --count) {
+                Person& one = people[row];
                 const QDate begun(dice.Roll(2014, 2022), dice.Roll(1, 12), dice.Roll(1, 28));
-                sold.push_back({.policyNo = QString::number(first + holders.size()),
-                                .holder = Spelt(Name(one, dice.Chance(70) ? usual : dice.Pick(place->ways))),
-                                .add1 = Spelt(one.home[0]),
-                                .add2 = Spelt(one.home[1]),
-                                .add3 = one.home[2],
-                                .pin = one.home[3],
-                                .birth = knowsBirthDates ? one.born : QDate(),
-                                .commencement = begun,
-                                .fup = {2027, begun.month(), 1},
-                                .age = int(one.born.daysTo(begun) / 365.25)});
-                holders.push_back(row);
-                written.push_back(sold.back().holder + ", " + sold.back().add1);
+                DataLine line{.policyNo = QString::number(first + policies.size()),
+                              .holder = Written(one),
+                              .add1 = Spelt(one.home[0]),
+                              .add2 = Spelt(one.home[1]),
+                              .add3 = one.home[2],
+                              .pin = one.home[3],
+                              .birth = known == BirthDates ? one.born : QDate(),
+                              .commencement = begun,
+                              .fup = {2027, begun.month(), 1},
+                              .age = GetAgeOnDate(false, one.born, begun)};
+                Policy policy{row};
+                if (line.age < 18) NameProposer(line, policy);
+                if (one.wife >= 0 && dice.Chance(15)) NameSecondLife(line, policy);
+                if (known == Nothing) line.age = 0;
+                policy.written = line.holder + ", " + line.add1;
+                policies.push_back(policy);
+                sold.push_back(line);
             }
         return sold;
     }
@@ -125,45 +201,59 @@ protected:
         for (QSqlQuery row = Db().Run("select HolderInternalNo, PolicyNo from PolicyProposal order by PolicyNo"); row.next();) {
             const size_t policy = row.value(1).toUInt() - first, other = policyOf.emplace(row.value(0).toInt(), policy).first->second;
             const auto tell = [&](size_t one) {
-                return lines[one].holder + people[holders[one]].born.toString(" d.M.yyyy ") + lines[one].add1 + ' ' + lines[one].add2;
+                return lines[one].holder + people[policies[one].holder].born.toString(" d.M.yyyy ") + lines[one].add1 + ' ' + lines[one].add2;
             };
-            if (holders[policy] != holders[other]) joined << tell(policy) + " is taken for " + tell(other);
+            if (policies[policy].holder != policies[other].holder) joined << tell(policy) + " is taken for " + tell(other);
         }
         return joined;
     }
 
     // As he writes them. Of some houses he has only one client.
-    void EnterAll(bool knowsBirthDates)
+    void EnterAll()
     {
         const QString way = dice.Pick(place->ways);
         Db().Transaction([&] {
             for (size_t row = 0; row < people.size(); ++row) {
-                const Person& one = people[row];
+                Person& one = people[row];
                 const QString name = CapitaliseWords(Spelt(Name(one, way)));
+                one.names.insert(OnlyLetters(name.toUpper()));
                 if (!row || people[row - 1].house != one.house) {
                     const auto line = [&](int number) { return CapitaliseWords(Spelt(one.home[number])); };
                     Put(Db(), "Address",
                         {{"AddressInternalNo", one.house}, {"Add1", line(0)}, {"Add2", line(1)}, {"City", line(2)}, {"Zip", one.home[3]}});
                     Put(Db(), "Family", {{"FamilyInternalNo", one.house}, {"Name", name}, {"PrintName", name}, {"AddressInternalNo", one.house}});
                 }
-                Put(Db(), "Member",
-                    {{"MemberInternalNo", int(row) + 1},
-                     {"FamilyInternalNo", one.house},
-                     {"Name", name},
-                     {"PrintName", name},
-                     {"Sex", one.isWoman ? "F" : "M"},
-                     {knowsBirthDates ? "BirthDate" : "AssumedBirthDate", knowsBirthDates ? one.born : QDate(one.born.year(), 12, 26)}});
+                Values values{{"MemberInternalNo", int(row) + 1},
+                              {"FamilyInternalNo", one.house},
+                              {"Name", name},
+                              {"PrintName", name},
+                              {"Sex", one.isWoman ? "F" : "M"}};
+                if (known == BirthDates) values.emplace_back("BirthDate", one.born);
+                if (known == Ages) values.emplace_back("AssumedBirthDate", QDate(one.born.year(), 12, 26));
+                Put(Db(), "Member", values);
             }
             Db().Run("update IdGenerator set Id = 1000 where Id < 1000");
         });
     }
 
-    // How many people and houses there are, and how many of them the book has wrong.
-    struct Count {
-        int people = 0, joined = 0, doubled = 0, houses = 0, joinedFamilies = 0, splitFamilies = 0;
-        QStringList wrong{};    // the first lines that made one client of two people, or two of one
+    // What a book may have wrong.
+    enum Fault { OfTwo, Twice, OfTwoHouses, SplitHouse, WrongProposer, NoProposer, WrongSecondLife, NoSecondLife, NobodysName, ManAsWoman };
+    static constexpr std::array faults{"clients of two people", "people twice",       "families of two houses", "houses split",   "wrong proposers",
+                                       "missing proposers",     "wrong second lives", "missing second lives",   "nobody's names", "men as women"};
+    struct Share {
+        int wrong = 0, all = 0;
     };
-    void Add(Count& count, bool enteredByAgent) const
+    struct Count {
+        std::array<Share, faults.size()> shares{};
+        QStringList wrong{};    // with the lines that did it
+        void Add(Fault fault, bool isWrong, const QString& line)
+        {
+            shares[fault].wrong += isWrong;
+            ++shares[fault].all;
+            if (isWrong) wrong << QString(faults[fault]) + ": " + line;
+        }
+    };
+    void Compare(Count& count, bool enteredByAgent) const
     {
         std::map<size_t, std::map<int, QString>> members, families;    // with the line that came first
         std::map<int, std::map<size_t, QString>> persons, houses;
@@ -176,66 +266,104 @@ protected:
         if (enteredByAgent)
             for (QSqlQuery row = Db().Run("select MemberInternalNo, FamilyInternalNo, Name from Member where MemberInternalNo < 1000"); row.next();)
                 note(row.value(0).toUInt() - 1, row.value(0).toInt(), row.value(1).toInt(), row.value(2).toString());
-        for (QSqlQuery row = Db().Run("select PolicyNo, MemberInternalNo, FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = "
-                                      "HolderInternalNo order by PolicyNo");
+        QSqlQuery row;
+        for (row = Db().Run("select PolicyNo, MemberInternalNo, FamilyInternalNo from PolicyProposal join Member on MemberInternalNo = "
+                            "HolderInternalNo order by PolicyNo");
              row.next();) {
-            const size_t policy = row.value(0).toUInt() - first;
-            note(holders[policy], row.value(1).toInt(), row.value(2).toInt(), written[policy]);
+            const Policy& policy = policies[row.value(0).toUInt() - first];
+            note(policy.holder, row.value(1).toInt(), row.value(2).toInt(), policy.written);
         }
-        const auto several = [&count](const char* what, const auto& all) {
-            int number = 0;
+        const auto several = [&count](Fault fault, const auto& all) {
             for (const auto& [one, others] : all) {
-                if (others.size() < 2) continue;
-                ++number;
                 QStringList lines;
                 for (const auto& [other, line] : others) lines << line;
-                count.wrong << what + lines.join("  |  ");
+                count.Add(fault, others.size() > 1, lines.join("  |  "));
             }
-            return number;
         };
-        count.people += int(members.size());
-        count.joined += several("joined: ", persons);
-        count.doubled += several("doubled: ", members);
-        count.houses += int(families.size());
-        count.joinedFamilies += several("joined families: ", houses);
-        count.splitFamilies += several("split family: ", families);
+        several(OfTwo, persons);
+        several(Twice, members);
+        several(OfTwoHouses, houses);
+        several(SplitHouse, families);
+
+        std::map<int, QString> names;
+        const auto isNamed = [&](const Person& one, int member) { return one.names.contains(OnlyLetters(names[member])); };
+        for (row = Db().Run("select MemberInternalNo, Name, Sex from Member"); row.next();) {
+            const int member = row.value(0).toInt();
+            names[member] = WithoutNumber(row.value(1).toString()).toUpper();
+            const auto known = persons.find(member);
+            const QString line = names[member] + (known == persons.end() ? "" : " of " + known->second.begin()->second);
+            count.Add(NobodysName, std::ranges::none_of(people, [&](const Person& one) { return isNamed(one, member); }), line);
+            if (known != persons.end() && !people[known->second.begin()->first].isWoman) count.Add(ManAsWoman, row.value(2) == "F", line);
+        }
+        for (row = Db().Run("select PolicyNo, ProposerInternalNo, JointHolderInternalNo from PolicyProposal order by PolicyNo"); row.next();) {
+            const Policy& policy = policies[row.value(0).toUInt() - first];
+            if (policy.kind == Policy::Own) continue;
+            const bool isJoint = policy.kind == Policy::Joint;
+            const int second = row.value(isJoint ? 2 : 1).toInt();
+            const auto known = persons.find(second);
+            const bool isHe = policy.other >= 0 &&
+                              (known == persons.end() ? isNamed(people[size_t(policy.other)], second) : known->second.contains(size_t(policy.other)));
+            count.Add(isJoint ? WrongSecondLife : WrongProposer, second && !isHe, policy.written + " has " + names[second]);
+            if (policy.other >= 0 && members.contains(size_t(policy.other))) count.Add(isJoint ? NoSecondLife : NoProposer, !second, policy.written);
+        }
     }
 
     // A file of all clients, and then small ones of their later policies: into a new book, and into one in which the agent has entered them himself.
     void ImportAll(const std::vector<Region>& some)
     {
+        struct Way {
+            const char* name;
+            bool enteredByAgent;
+            std::vector<Known> known;
+            std::array<double, faults.size()> most;    // of each fault in all regions, in percent
+        };
+        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 6, 9, 21, 3, 10, 1.5, 0, 0.6, 2.1}},
+                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 3, 9, 0.2, 7, 0.3, 0, 0.4, 0.8}},
+                         {"without ages", false, {Nothing}, {7.5, 16, 18, 33, 2.5, 16, 1.8, 0, 0.9, 2.3}}};
         const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
-        for (const Region& region : some)
-            for (const bool enteredByAgent : {false, true}) {
+        const auto percent = [](const Share& share) { return 100.0 * share.wrong / std::max(1, share.all); };
+        for (const Way& way : ways) {
+            Count total;
+            for (const Region& region : some) {
                 Count count;
                 for (int book = seed; book < seed + books; ++book)
-                    for (const bool knowsBirthDates : {true, false}) {
+                    for (const Known theirs : way.known) {
                         const TestDatabase db{Engine::BuiltIn};
                         dice = sample::Dice(unsigned(book));
-                        Settle(region, knowsBirthDates);
-                        if (enteredByAgent) EnterAll(knowsBirthDates);
-                        Import(Sell(1, 2, knowsBirthDates));
-                        Import(Sell(0, 1, knowsBirthDates), 12);
-                        Add(count, enteredByAgent);
+                        Settle(region, theirs);
+                        if (way.enteredByAgent) EnterAll();
+                        Import(Sell(1, 2));
+                        Import(Sell(0, 1), 12);
+                        Compare(count, way.enteredByAgent);
                     }
-                const auto percent = [](int part, int all) { return 100.0 * part / all; };
-                std::printf("%s%s: %d people, %d joined, %d doubled; %d families, %d joined, %d split\n", region.name,
-                            enteredByAgent ? ", entered by the agent" : "", count.people, count.joined, count.doubled, count.houses,
-                            count.joinedFamilies, count.splitFamilies);
+                std::printf("%s, %s:", region.name, way.name);
+                for (size_t fault = 0; fault < faults.size(); ++fault) {
+                    const auto& [wrong, all] = count.shares[fault];
+                    std::printf(" %d of %d %s,", wrong, all, faults[fault]);
+                    total.shares[fault].wrong += wrong;
+                    total.shares[fault].all += all;
+                }
+                std::puts("");
                 if (&some == &regions && qEnvironmentVariableIsSet("WHO")) std::puts(qPrintable(count.wrong.join('\n')));
-                EXPECT_LE(1000 * count.joined, count.people) << region.name;
-                EXPECT_LE(percent(count.doubled, count.people), region.mostDoubled) << region.name;
-                EXPECT_LE(percent(count.splitFamilies, count.houses), region.mostSplit) << region.name;
+                if (way.known.front() == Nothing) continue;
+                EXPECT_LE(percent(count.shares[Twice]), region.mostDoubled) << region.name;
+                EXPECT_LE(percent(count.shares[SplitHouse]), region.mostSplit) << region.name;
             }
+            std::printf("All, %s:", way.name);
+            for (size_t fault = 0; fault < faults.size(); ++fault) std::printf(" %.2f %% %s,", percent(total.shares[fault]), faults[fault]);
+            std::puts("");
+            for (size_t fault = 0; fault < faults.size(); ++fault)
+                EXPECT_LE(percent(total.shares[fault]), way.most[fault]) << faults[fault] << ", " << way.name;
+        }
     }
 
     static constexpr size_t first = 700'000'000;
     sample::Dice dice{0};
     const Region* place = nullptr;
+    Known known = BirthDates;
     QString usual;    // the branch's way to write names
     std::vector<Person> people;
-    std::vector<size_t> holders;     // by policy
-    std::vector<QString> written;    // the same, with the house
+    std::vector<Policy> policies;
     Answers user;
 };
 }
@@ -245,13 +373,13 @@ TEST_F(KnownPeople, StayWhoTheyAre)
     const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(1, qEnvironmentVariableIntValue("BOOKS"));
     for (int book = seed; book < seed + books; ++book)
         for (const Region& region : regions)
-            for (const bool knowsBirthDates : {true, false}) {
-                SCOPED_TRACE("SEED=" + std::to_string(book) + ' ' + region.name + (knowsBirthDates ? "" : ", ages only"));
+            for (const Known theirs : {BirthDates, Ages}) {
+                SCOPED_TRACE("SEED=" + std::to_string(book) + ' ' + region.name + (theirs == BirthDates ? "" : ", ages only"));
                 const TestDatabase db{Engine::BuiltIn};
                 dice = sample::Dice(unsigned(book));
-                Settle(region, knowsBirthDates);
+                Settle(region, theirs);
 
-                std::vector<DataLine> lines = Sell(1, 3, knowsBirthDates);
+                std::vector<DataLine> lines = Sell(1, 3);
                 Import(lines);
                 EXPECT_EQ(Joined(lines), QStringList()) << "one file";
                 QStringList before = Clients(lines.size());
@@ -261,7 +389,7 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 Import(lines, lines.size() / 2 + 1);
                 EXPECT_EQ(Clients(lines.size()), before) << "the same file in parts";
 
-                const std::vector<DataLine> later = Sell(0, 1, knowsBirthDates);
+                const std::vector<DataLine> later = Sell(0, 1);
                 Import(later, 12);
                 EXPECT_EQ(Clients(lines.size()), before) << "small files after it";
                 lines.insert(lines.end(), later.begin(), later.end());
@@ -282,7 +410,7 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 const size_t known = lines.size();
                 for (size_t policy = 0; policy < known; policy += 5) {
                     lines.push_back(lines[policy]);
-                    holders.push_back(holders[policy]);
+                    policies.push_back(policies[policy]);
                     lines.back().policyNo = QString::number(first + lines.size() - 1);
                 }
                 // The settings may leave out the older ones, such as those that have matured.
@@ -290,7 +418,7 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                     for (size_t policy = 0; policy < known; ++policy) lines[policy].status = 72;
                 Import(lines, 1000, {.excludedStatuses = {72}});
                 EXPECT_EQ(Clients(known), before) << "after corrections";
-                if (knowsBirthDates) {
+                if (theirs == BirthDates) {
                     EXPECT_EQ(Db().Int("select count(*) from Member"), members) << "after corrections, somebody became a second client";
                 }
                 EXPECT_EQ(Joined(lines), QStringList()) << "after corrections";

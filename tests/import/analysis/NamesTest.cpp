@@ -37,7 +37,9 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"SURESHA GOWDA", "SURESH GOWDA", Slip},
                                                                         {"ANIL RAO", "VIJAY RAO", Other},
                                                                         {"MOHD ASLAM KHAN", "MOHD AKRAM KHAN", Other},
-                                                                        {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},    // his wife
+                                                                        {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},         // his wife
+                                                                        {"VIJAY SURESH PATIL", "SURESH VIJAY PATIL", Other},    // his father
+                                                                        {"SURESH R PATIL", "RAMESH S PATIL", Other},
                                                                         {"REETABEN MANUBHAI SHAH", "SHAH GITABEN MANUBHAI", Other},
                                                                         {"B MOHAN", "LATHA MOHAN", Other},
                                                                         {"RAMESH K", "KANNAN R", Other}};
