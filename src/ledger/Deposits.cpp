@@ -38,13 +38,14 @@ bool SettleReturns(Database& db, int policy)
 }
 
 // What an employer has deducted from a salary reaches the insurer only months later.
+static const QString isPaidByHimself = "PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where Mode <> 'S')";
+
 void NoteUnpaid(Database& db, const Keys& policies, QDate day)
 {
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 5000))
-            db.Run("update PremiumDue set UnpaidOn = :day where PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal "
-                   "where Mode <> 'S' and PolicyPropInternalNo in (:policies)) and PremiumAmount > AdjustAmount and DueDate <= :day "
-                   "and coalesce(UnpaidOn < :day, true)",
+            db.Run("update PremiumDue set UnpaidOn = :day where PolicyPropInternalNo in (:policies) and " + isPaidByHimself +
+                       " and PremiumAmount > AdjustAmount and DueDate <= :day and coalesce(UnpaidOn < :day, true)",
                    {{"day", day}, {"policies", List(some)}});
     });
 }
@@ -53,7 +54,9 @@ void NoteReturns(Database& db)
 {
     db.Transaction([&] {
         db.Run("update PremiumDue set UnpaidOn = Day from (select PolicyPropInternalNo as Policy, max(BounceDate) as Day from PremiumDeposit "
-               "where DepositType = 'P' and BounceDate is not null group by PolicyPropInternalNo) as returned where PolicyPropInternalNo = Policy "
+               "where DepositType = 'P' and BounceDate is not null and " +
+               isPaidByHimself +
+               " group by PolicyPropInternalNo) as returned where PolicyPropInternalNo = Policy "
                "and PremiumAmount > AdjustAmount and DueDate <= Day and coalesce(UnpaidOn < Day, true)");
     });
 }

@@ -72,10 +72,10 @@ void Describe(Row d)
     d["IsUnitLinked"] = policy.plan && policy.plan->traits.unitLinked;
 }
 
-// Who enters the day of payment knows it, and so does who has the receipt.
+// Who enters the day of payment knows it.
 void FollowDate(Row d)
 {
-    if (d.Bit("PaidWhenDue") && (d.Woke(date) || (d.Woke("ReceiptNo") && d.Has("ReceiptNo")))) d["PaidWhenDue"] = false;
+    if (d.Woke(date) && d.Bit("PaidWhenDue")) d["PaidWhenDue"] = false;
 }
 
 // Top-ups and units are for unit-linked plans; a top-up pays no premium.
@@ -229,7 +229,7 @@ std::vector<Rule> Rules()
 {
     return {{{"BounceDate", date}, CheckDates},
             {{"NoOfInstallment"}, CheckCount},
-            {{"ReceiptNo", date}, FollowDate},
+            {{policyKey, date}, FollowDate},
             {{policyKey, date, "NoOfInstallment"}, Describe},
             {{policyKey, "DepositType"}, FollowType},
             {{"DepositType", "OtherAmount", "TopUp"}, FollowTopUp},

@@ -962,8 +962,9 @@ TEST_P(Deposits, OfTheDayOnWhichTheInsurerToldOfOthersStandBesideThem)
     EXPECT_EQ(deposit.Key(), earlier);
 }
 
-// Of what the insurer has told the premium counts on its due date, until somebody enters the day or has the receipt.
-TEST_P(Deposits, CountOnTheirDayOnceTheirReceiptIsKnown)
+// Of what the insurer has told the premium counts on its due date, until somebody says that it was paid on the day of the deposit. The number of a
+// receipt tells no day.
+TEST_P(Deposits, CountOnTheirDayOnceThatIsKnown)
 {
     const int policy = AddPolicy({2026, 6, 26}, "Q");
     SaveFupUpdates({{policy, {2026, 9, 26}}});
@@ -972,12 +973,14 @@ TEST_P(Deposits, CountOnTheirDayOnceTheirReceiptIsKnown)
     deposit.FormSave();    // Another one of this day.
     const auto countsOn = [&] { return db->Date("select min(" + PaymentDay("due") + ") from PremiumDue as due where PremiumDepositInternalNo > 0"); };
     EXPECT_EQ(countsOn(), QDate(2026, 6, 26));
-    deposit.FormShowRecord(db->Int("select min(PremiumDepositInternalNo) from PremiumDeposit"));
-    const Row told = deposit.Set().Current();
-    EXPECT_TRUE(told.Bit("PaidWhenDue"));
-    told["ReceiptNo"] = "77";
-    deposit.FormSave();
-    EXPECT_EQ(countsOn(), Today());
+    const int told = db->Int("select min(PremiumDepositInternalNo) from PremiumDeposit");
+    for (const auto& [column, value, day] :
+         {std::tuple("ReceiptNo", QVariant("77"), QDate(2026, 6, 26)), {"PaidWhenDue", QVariant(false), Today()}}) {
+        deposit.FormShowRecord(told);
+        deposit.Set().Current()[column] = value;
+        deposit.FormSave();
+        EXPECT_EQ(countsOn(), day) << column;
+    }
 }
 
 // The insurer may have told of others on the day of a receipt, and older books have several receipts of one day.
