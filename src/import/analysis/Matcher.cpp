@@ -225,6 +225,8 @@ int Matcher::FindOrAddAgency(const TPolicyRecord& record)
 
 // ---- are these one person?
 
+QString Matcher::SexOf(const Name& name, const QString& salutation) const { return name.sex.isEmpty() ? keywords.SexOf(salutation) : name.sex; }
+
 // An age may be that of the nearest birthday, and a year out of date.
 Matcher::Newcomer Matcher::Born(const QString& name, const Address& address, QDate born, QDate about)
 {
@@ -238,7 +240,7 @@ Matcher::Newcomer Matcher::HolderOf(const TPolicyRecord& r)
     Newcomer holder = Born(r.holder, r.address, r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
     holder.isChild = r.proposer != r.holder && !r.plan.JointLife;
     if (holder.isChild && !holder.from.isValid()) holder.from = r.DOC.addYears(-18);
-    holder.sex = holder.name.sex.isEmpty() ? keywords.SexOf(r.holderSalutation) : holder.name.sex;
+    holder.sex = SexOf(holder.name, r.holderSalutation);
     return holder;
 }
 
@@ -246,6 +248,7 @@ Matcher::Newcomer Matcher::ProposerOf(const TPolicyRecord& r)
 {
     Newcomer proposer = Born(r.proposer, r.address, {}, {});
     proposer.to = r.DOC.addYears(-18);
+    proposer.sex = SexOf(proposer.name, r.proposerSalutation);
     proposer.knowsFamily = proposer.isProposer = true;
     return proposer;
 }
@@ -367,8 +370,7 @@ int Matcher::AddPerson(const WorkMember& member, int home, QDate about)
     memberNames << member.Name.toUpper();
     if (home != none) homes[home].people.push_back(person);
     AddName(person, member.Name);
-    const QString byName = people.back().names[0]->sex;
-    people.back().sex = byName.isEmpty() ? keywords.SexOf(member.Salutation) : byName;
+    people.back().sex = SexOf(*people.back().names[0], member.Salutation);
     AddBirthDate(person, member.BirthDate);
     return person;
 }

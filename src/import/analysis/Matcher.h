@@ -69,6 +69,7 @@ private:
     bool MayBeHe(const QString& name, const QString& other) const;
     int FindOrAddAgency(const TPolicyRecord& record);
 
+    QString SexOf(const Name& name, const QString& salutation) const;    // Empty if neither tells it.
     Newcomer Born(const QString& name, const Address& address, QDate born, QDate about);
     Newcomer HolderOf(const TPolicyRecord& record);
     Newcomer ProposerOf(const TPolicyRecord& record);

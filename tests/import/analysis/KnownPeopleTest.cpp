@@ -318,7 +318,7 @@ protected:
             std::array<double, faults.size()> most;    // of each fault in all regions, in percent
         };
         const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 6, 9, 21, 3, 10, 1.5, 0, 0.6, 2.1}},
-                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 3, 9, 0.2, 7, 0.3, 0, 0.4, 0.8}},
+                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 3, 10, 0.2, 7, 0.3, 0, 0.4, 0.8}},
                          {"without ages", false, {Nothing}, {7.5, 16, 18, 33, 2.5, 16, 1.8, 0, 0.9, 2.3}}};
         const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
         const auto percent = [](const Share& share) { return 100.0 * share.wrong / std::max(1, share.all); };

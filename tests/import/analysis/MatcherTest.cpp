@@ -853,6 +853,9 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook book = Read({{.holder = "ANIL", .add1 = "FLAT 501 LAKE TOWERS", .birth = {1975, 1, 1}},
                                 {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}});
     EXPECT_EQ(book.policies[1].proposer, none);
+    const WorkBook ofMother =
+        Read({{.holder = "SHRI KIRAN RAO"}, {.holder = "SMT KIRAN RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
+    EXPECT_EQ(ofMother.policies[1].proposer, none) << "nor is his uncle the mother";
     const WorkBook couple = Read({{.holder = "ANIL RAO", .plan = 89}});
     EXPECT_TRUE(book.IsDoubtful(book.policies[1]) && couple.IsDoubtful(couple.policies[0])) << "the user shall look for the second person";
 }

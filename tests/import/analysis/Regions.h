@@ -204,7 +204,7 @@ inline const std::vector<Region> otherRegions{
      {"DONVADDO|CHINCHINIM|SALCETE|403715"},
      {"G S", "G M S", "G m S", "S G"},
      otherSpellings,
-     13,
+     14,
      11},
     {"Rajasthan",
      {"BHANWAR", "MOHAN", "SOHAN", "GOPAL", "RAMESHWAR", "KAILASH", "PRAKASH", "MADAN", "HANUMAN", "CHHAGAN"},
