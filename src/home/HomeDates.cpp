@@ -176,10 +176,9 @@ HomeList ClaimList()
             const Figure amount = AmountOf(row);
             const bool isClaimed = row.Text("ClaimType") == "Survival Benefit" &&
                                    ledger::IsClaimed(benefits.value(row.Int("PolicyPropInternalNo")), row.Date("MaturityDate"));
-            const ledger::Terms& then =
-                terms.constFind(row.Int("PolicyPropInternalNo"))->InForce(row.Date("MaturityDate"), row.Text("PolicyStatus")).terms;
-            row["SumAssured"] = QVariant::fromValue(then.sumAssured);
-            if (isClaimed || !IsWorthTelling(amount, then.plan, row.Text("PolicyStatus"))) set.Remove(row);
+            const ledger::TermsHeld& held = *terms.constFind(row.Int("PolicyPropInternalNo"));
+            row["SumAssured"] = QVariant::fromValue(held.InForce(row.Date("MaturityDate"), row.Text("PolicyStatus")).terms.sumAssured);
+            if (isClaimed || amount.IsNothing()) set.Remove(row);
         }
     };
     list.extra = {{"MaturityAmount", Type::Money}, {"LacksRates", Type::Bit}, {"NeedsAge", Type::Bit},

@@ -1,5 +1,4 @@
 #include "worth/Figure.h"
-#include "plans/Plan.h"
 #include "plans/RateWatch.h"
 #include "platform/system/Tr.h"
 
@@ -56,11 +55,4 @@ QString PensionsThatBegin(const QStringList& policyNumbers)
     const QString numbers = policyNumbers.join(", ");
     return policyNumbers.size() > 1 ? "The amounts of policies " + numbers + " are one instalment each of the pensions that begin."
                                     : "The amount of policy " + numbers + " is one instalment of the pension that begins.";
-}
-
-bool IsWorthTelling(const Figure& payout, int plan, const QString& status)
-{
-    if (payout) return *payout != 0;
-    const TDMPlan* found = FindPlan(plan);
-    return status != "L" || (found && found->traits.unitLinked);    // Its fund is paid all the same.
 }

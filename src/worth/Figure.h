@@ -16,6 +16,7 @@ struct Figure : std::optional<Money> {
     bool isEstimate = false;    // It rests on a fund whose price or units were never entered.
     bool needsAge = false;      // It is missing since it goes by the holder's age, which nobody knows.
     bool LacksRates() const { return !has_value() || isTooLow; }
+    bool IsNothing() const { return value_or(1) == 0; }    // What can't be worked out may be something.
 };
 // A sum that lacks a part is missing.
 void AddUp(Figure& sum, const Figure& more);
@@ -36,7 +37,3 @@ private:
 };
 // Explains amounts that are instalments of a pension: else a client takes one for all that his premiums have come to.
 QString PensionsThatBegin(const QStringList& policyNumbers);
-
-// Whether there is something to tell of a maturity. Term assurance pays nothing in life, and most lapsed policies don't either. An amount that
-// can't be worked out is no 0.
-bool IsWorthTelling(const Figure& payout, int plan, const QString& status);

@@ -123,7 +123,7 @@ BenefitArgs PolicyOn(QDate day, Row p, const PolicyParts& parts)
     FindShiftedDue(args, args.FUP);
     ledger::TermsHeld terms = parts.terms;
     const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
-    const bool asksThen = (args.Mode != "P" || terms.HaveChanged()) && (day < Today() || hasWaiver || p.Has("EndedOn"));
+    const bool asksThen = (args.Mode != "P" || terms.HaveChanged()) && (day < Today() || hasWaiver);
     QDate firstKnown;
     if (asksThen) std::tie(args.FUP, firstKnown) = UnpaidOn(day, args.StoredKey), terms.unpaid = args.FUP;
     // Up to where other terms begin, all is paid.

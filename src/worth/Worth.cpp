@@ -1,13 +1,9 @@
 #include "worth/Worth.h"
 #include "core/Amounts.h"
-#include "core/InstalmentInMode.h"
-#include "core/Modes.h"
-#include "core/PaidPremiums.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/MaturityAge.h"
 #include "plans/RateWatch.h"
-#include "plans/RiderNo.h"
 #include "plans/benefits/CoverInAll.h"
 #include "plans/benefits/LeftInLife.h"
 #include "plans/benefits/VestedBonus.h"
@@ -15,7 +11,6 @@
 #include "plans/premium/ValuedPremium.h"
 #include "plans/units/FundPrice.h"
 #include "plans/units/StoppedFund.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PolicyOverTime.h"
 
@@ -140,6 +135,13 @@ Worth Worth::Of(int policy, QDate asOn)
 // ---- What it is worth
 
 bool PriceIsUnknown(const TDMPlan& plan, const BenefitArgs& args) { return plan.traits.unitLinked && args.Units > 0 && args.NAV == 0; }
+
+QString Worth::WhyEnded() const
+{
+    return state == Closed        ? "This policy was surrendered, or its claim was paid"
+           : state == LeftToClaim ? "A death has ended this policy. Its cover is left to claim"
+                                  : "";
+}
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }
 bool Worth::IsOver() const { return HasMatured() && !(plan && plan->traits.surrenderToAge); }

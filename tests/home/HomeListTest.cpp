@@ -661,6 +661,19 @@ TEST_P(HomeRows, WhatAReducedPolicyPaysIsToldInWholeRupees)
     EXPECT_EQ(sms::FillTemplate("Rs.{MaturityAmount}", NamedValues(set->At(0))), "Rs.41867");
 }
 
+// Plan 186 gives its premiums back after two years. What that comes to is told once its rates are loaded.
+TEST_P(HomeRows, ALapsedPolicyThatPaysSomethingIsListedWithoutItsRates)
+{
+    AddPolicy({2009, 6, 20}, "Y", 15, 10'000, {2011, 6, 20}, {{"PlanInternalNo", 186}});
+    AddPolicy({2009, 6, 20}, "Y", 15, 10'000, {2011, 6, 20});
+    db->Run("delete from BasicPremium");
+    plans::ForgetTariff();
+    ledger::SetStatus(*db);
+    EXPECT_EQ(db->Int("select count(*) from PolicyProposal where PolicyStatus = 'L'"), 2);
+    EXPECT_EQ(Rows(*db, ClaimList(), {"PolicyNo", "MaturityAmount"}, {{"Claim", 30}}), QStringList("1"));
+    plans::ForgetTariff();
+}
+
 TEST_P(HomeRows, AnIncomeThatBeginsAfterTheMaturityIsListedEachYear)
 {
     db->Run("update Member set BirthDate = '2010-01-01'");

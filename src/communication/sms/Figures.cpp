@@ -246,14 +246,14 @@ bool AddMaturityAmount(NamedValues& row)
     const int policy = row.Int("PolicyPropInternalNo");
     const Figure amount = PaidOn(policy, row.Date("MaturityDate"));
     amount.LacksRates() ? row.Set("MaturityAmount", notAvailable) : row.SetAmount("MaturityAmount", *amount);
-    QSqlQuery found = Db().Run("select p.PlanInternalNo, p.PolicyStatus, p.AnnuityMode from PolicyProposal as p join InsuranceTransaction as t on "
+    QSqlQuery found = Db().Run("select p.AnnuityMode from PolicyProposal as p join InsuranceTransaction as t on "
                                "t.TransactionInternalNo = p.PolicyPropInternalNo where p.PolicyPropInternalNo = :policy and "
                                "(p.MaturesOn is not null or p.FundEndsOn is null)",
                                {{"policy", policy}});
     if (!found.next()) return false;
     row.Set("IsPension", amount.isPension);
-    row.Set("AnnuityMode", found.value(2));
-    return IsWorthTelling(amount, found.value(0).toInt(), found.value(1).toString());
+    row.Set("AnnuityMode", found.value(0));
+    return !amount.IsNothing();
 }
 
 }

@@ -15,14 +15,6 @@
 namespace {
 // Row::Amount reads whole numbers too, such as a count.
 [[maybe_unused]] const bool readsWholeNumbers = QMetaType::registerConverter<int, Money>();
-
-// Such a date or amount is a slip of the finger, and the server's columns would not even hold the amount.
-bool IsOutOfRange(const QVariant& value)
-{
-    if (value.typeId() == QMetaType::QDate) return value.toDate().year() < 1850 || value.toDate().year() > 2200;
-    constexpr Money most = 100'000'000'000'000;
-    return value.typeId() == qMetaTypeId<Money>() && (value.value<Money>() >= most || value.value<Money>() <= -most);
-}
 }
 
 // While it lives, the module that hears of a change can ask where that began.

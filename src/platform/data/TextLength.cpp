@@ -1,6 +1,14 @@
 #include "platform/data/TextLength.h"
+#include "platform/data/Money.h"
 #include "platform/system/Errors.h"
 #include <QRegularExpression>
+
+bool IsOutOfRange(const QVariant& value)
+{
+    if (value.typeId() == QMetaType::QDate) return value.toDate().year() < 1850 || value.toDate().year() > 2200;
+    constexpr Money most = 100'000'000'000'000;
+    return value.typeId() == qMetaTypeId<Money>() && (value.value<Money>() >= most || value.value<Money>() <= -most);
+}
 
 void RefuseTooLong(const ColumnInfo& column, const QString& text, const QString& caption)
 {

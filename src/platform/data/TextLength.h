@@ -3,6 +3,8 @@
 
 // What is typed for a column is taken whole or refused, never cut.
 
+// Such a date or amount is a slip of the finger, and the server's columns would not even hold the amount.
+bool IsOutOfRange(const QVariant& value);
 // Throws if the column has no room for the text.
 void RefuseTooLong(const ColumnInfo& column, const QString& text, const QString& caption);
 // A long number as it is stored, though it was typed in groups: "954 373 914". Any other text stays, such as "2024-25".

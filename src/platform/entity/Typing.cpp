@@ -20,11 +20,13 @@ bool IsSetting(const Entity& entity, const QString& column)
 }
 
 // The dictionary tells how large a number can be: "years" for ages and terms, "numeric(4,2)" for a percentage. A sum typed into such a box is a
-// slip that comes easily, and must not be reckoned with. Nor is a text taken that its column would cut.
+// slip that comes easily, and must not be reckoned with. Nor is a text taken that its column would cut. A field that goes into no table has no save
+// that would object to a date in the year 9021.
 void CheckSize(Row row, const QString& column)
 {
     const ColumnInfo* stored = column.isEmpty() ? nullptr : row.In().Stored(row.In().ColumnIndex(column));
-    if (!stored || !row.Has(column)) return;
+    if (column.isEmpty() || !row.Has(column)) return;
+    if (!stored) return Refuse(IsOutOfRange(row.Value(column)), row.In().captionOf(column) + " is out of range");
     if (stored->type == Type::Text) return RefuseTooLong(*stored, row.Text(column), row.In().captionOf(column));
     if (stored->kind == "years")
         Refuse(row.Int(column) < 0 || row.Int(column) > 120, row.In().captionOf(column) + " must be between 0 and 120 years");

@@ -1,5 +1,6 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "quotations/calculator/Inputs.h"
 #include "worth/Worth.h"
 
@@ -70,6 +71,7 @@ void ShowSurrender(Row page)
     const Worth worth = Valued(page);
     Show(page, {{"SurrenderValue", HasAll(page, OfValue()) ? worth.SurrenderValue() : Money()},
                 {"LoanAvailable", HasAll(page, ofLoan) ? worth.Loan() : Money()}});
+    if (!worth.WhyEnded().isEmpty()) page["Note"] = Tr(worth.WhyEnded());
 }
 
 void ShowWorking(Row page, Screens&)
@@ -99,7 +101,8 @@ void CheckSurrenderInputs(Row page)
 {
     Require(page, OfValue());
     const Worth worth = Valued(page);
-    Refuse(worth.state == Worth::Closed, "This policy was surrendered, or its claim was paid", "PolicyPropInternalNo");
+    const QString whyEnded = worth.WhyEnded();
+    Refuse(!whyEnded.isEmpty(), whyEnded, "PolicyPropInternalNo");
     Refuse(worth.plan->traits.unitLinked && worth.args.Units * worth.args.NAV <= 0,
            "To value a unit linked plan, choose a stored policy that has units and whose fund has a NAV", "PolicyPropInternalNo");
     CheckInputs(page);

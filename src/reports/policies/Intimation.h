@@ -27,7 +27,7 @@ Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list)
 // policy pays; a pension that begins is announced.
 template<class Line, class List> Report Intimations(const Wording& wording, std::vector<Line> lines, bool toFamily, const List& list)
 {
-    std::erase_if(lines, [](const Line& line) { return !IsWorthTelling(line.amount, line.Int("PlanInternalNo"), line.Text("PolicyStatus")); });
+    std::erase_if(lines, [](const Line& line) { return line.amount.IsNothing(); });
     const Stationery stationery;
     const auto letter = [&](const std::vector<Line>& own) { return stationery.Write(Intimation(wording, own[0], toFamily, list(own))); };
     return LetterReport(wording.title, OnePer(lines, Of(toFamily ? "FamilyInternalNo" : "HolderInternalNo"), letter));

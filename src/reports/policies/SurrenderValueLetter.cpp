@@ -58,7 +58,8 @@ Report Make(Row form)
     FormPolicy policy(form);
     policy.RequireComplete();
     Refuse(!policy.stored && policy.worth.args.Premium <= 0, "Please enter the premium", "Premium");
-    Refuse(policy.worth.state == Worth::Closed, "This policy was surrendered, or its claim was paid", "record");
+    const QString whyEnded = policy.worth.WhyEnded();
+    Refuse(!whyEnded.isEmpty(), whyEnded, "record");
     Refuse(policy.worth.IsOver(), "This Policy is Matured", "date");
     const plans::BenefitArgs& args = policy.worth.args;
     const QString planNo = policy.worth.plan->Row().PlanNo;

@@ -348,6 +348,16 @@ TEST_P(SurrenderForm, AClosedPolicyHasNoSurrenderValue)
     for (const int policy : {surrendered, claimed, matured}) EXPECT_FALSE(Refused([&] { Letter(policy, "10.6.2024"); }).isEmpty()) << policy;
 }
 
+// The couple's policy is held by the widower. That his wife has died, another policy tells.
+TEST_P(SurrenderForm, APolicyThatADeathHasEndedIsLeftToClaim)
+{
+    const int ofBoth = Add("1", "Y", "5.3.2004", 25, 4'000, "5.3.2025", {{"PlanInternalNo", 89}, {"Term", 25}, {"JointHolderInternalNo", 2}}),
+              hers = Add("2", "Y", "5.3.2014", 20, 4'000, "5.3.2025", {{"HolderInternalNo", 2}});
+    Claim(hers, "DT", "1.6.2024");
+    EXPECT_EQ(Refused([&] { Letter(ofBoth, "10.6.2024"); }), "A death has ended this policy. Its cover is left to claim");
+    EXPECT_TRUE(Says(Letter(ofBoth, "31.5.2024").body, "has acquired a Surrender Value"));
+}
+
 TEST_P(SurrenderForm, ADayInThePastCountsThePremiumsDueByThen)
 {
     const auto valuesOn = [&](const char* firstUnpaid, const char* date) {
@@ -362,7 +372,11 @@ TEST_P(SurrenderForm, ADayInThePastHasTheTermsOfThen)
 {
     const int policy = Add("1", "Y", "5.3.2010", 20, 4'000, "5.3.2023");
     Convert(policy, D("5.3.2023"), {{"SumAssured", 50'000}, {"Mode", "H"}, {"Premium", 1'100}});
-    for (const auto& [date, terms] : {std::pair("10.6.2022", "Yly 1,00,000.00 4,000.00"), {"10.4.2023", "Hly 50,000.00 1,100.00"}}) {
+    Deposit(policy, D("5.3.2023"), 1);
+    Convert(policy, D("5.9.2023"), {{"Mode", "P"}, {"Premium", 12'000}});
+    Deposit(policy, D("5.9.2023"), 1);
+    for (const auto& [date, terms] :
+         {std::pair("10.6.2022", "Yly 1,00,000.00 4,000.00"), {"10.4.2023", "Hly 50,000.00 1,100.00"}, {"10.9.2023", "One 50,000.00 12,000.00"}}) {
         const print::Blocks body = Letter(policy, date).body;
         EXPECT_EQ((After(body, "Mode :") + After(body, "Sum Assured :") + After(body, "Premium :")).join(' '), terms);
     }
@@ -391,6 +405,7 @@ TEST_P(SurrenderForm, ATypedPolicyIsPaidUpToTheDayUnlessItSaysMore)
     EXPECT_EQ(form.Text("surrender"), "9,000.00") << "30 % of six premiums; the first one doesn't count";
     form["FUP"] = D("1.3.2022");
     EXPECT_EQ(form.Text("surrender"), "4,500.00");
+    EXPECT_EQ(Refused([&] { form["FUP"] = D("1.3.9021"); }), "F. U. P. is out of range");
     for (const char* missing : {"Premium", "SumAssured", "Term"}) {    // Without its term it would be one for life.
         form[missing] = QVariant();
         EXPECT_THROW(module.entity.report(form), DatabaseError) << missing;

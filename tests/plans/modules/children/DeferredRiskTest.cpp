@@ -92,9 +92,9 @@ TEST_F(DeferredRisk, DeathClaims)
                  {50, 5, 300, 240, 1'40'000},    // eight
                  {41, 5, 24, 60, 0},             // lapsed
                  {41, 5, 72, 100, 24'000},       // paid up: 6 of 25
-                 {101, 5, 96, 95, 40'000},    {101, 5, 204, 204, 1'05'000}, {102, 3, 24, 20, 430}, {102, 3, 60, 48, 1'25'000},
-                 {102, 3, 36, 44, 387},       // reduced before the risk begins: 90 % of two premiums, as a lapsed one gets
-                 {102, 3, 36, 49, 12'000},    // and afterwards
+                 {101, 5, 96, 95, 40'000},    {101, 5, 204, 204, 1'05'000}, {102, 3, 24, 20, 430},
+                 {102, 3, 60, 48, 1'25'000},  {102, 3, 36, 44, 387},    // reduced before the risk begins: 90 % of two premiums, as a lapsed one gets
+                 {102, 3, 36, 49, 12'000},                              // and afterwards
                  {109, 3, 60, 35, 1'075},     {109, 3, 60, 36, 1'25'000},   {102, 3, 300, 300, 0}};
     for (const auto& c : cases) EXPECT_EQ(MakePlan(c.plan)->CalcDeathClaimValue(At(c.age, c.paid, c.gone, 50)), c.claim) << c.plan << ' ' << c.gone;
 
