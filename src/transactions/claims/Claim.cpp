@@ -112,12 +112,13 @@ void FollowType(Row claim)
     if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
 }
 
-// What the insurer takes off a maturity. A death claim that came first has settled it.
+// What the insurer takes off a maturity, unless it was repaid since. A death claim that came first has settled it.
 Money OwedOnLoan(Row claim, const TdmPolicy& policy)
 {
     if (!IsOfType(claim, "MA") || policy.GetCurrentStatus() == "C") return {};
     const int key = policy.PolicyPropInternalNo;
-    return GetLoanAmountOnDate(key, DateOf(claim)) + GetPendingLoanInterest(key, std::min(DateOf(claim), Today())).Amount;
+    return GetLoanAmountOnDate(key, std::max(DateOf(claim), Today()).addDays(1)) +
+           GetPendingLoanInterest(key, std::min(DateOf(claim), Today())).Amount;
 }
 
 // What the policy pays by its plan, unless that is unsure: then a note says why the amount is left to the user. A benefit is the one of its own day,

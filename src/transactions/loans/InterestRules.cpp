@@ -36,7 +36,7 @@ int CountTicked(Row payment)
 }
 
 // The dues that the deposit can pay. Later ones that were entered first move on to the next dues, of which each must still be paid in time: else one
-// of them is this deposit, entered twice. What is stored has been paid.
+// of them is this deposit, entered twice. What was owed on a loan before is none of them. What is stored has been paid.
 std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& loan)
 {
     const ledger::Place own{DateOf(payment), payment.Int(ownKey)};
@@ -47,7 +47,10 @@ std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& lo
         papers.receipts[own] = instalments;
         return papers.Dues();
     };
-    const auto inTime = [&](int instalments) { return std::ranges::count_if(duesWith(instalments), &ledger::InterestDue::IsPaidInTime); };
+    const auto inTime = [&](int instalments) {
+        return std::ranges::count_if(duesWith(instalments),
+                                     [&](const ledger::InterestDue& due) { return due.IsPaidInTime() && due.date > loan.date; });
+    };
     const auto others = inTime(0);
     const bool isElsewhere = payment.IsNew() || payment.Changed(policyKey) || IsDateChanged(payment);
     int count = isElsewhere ? 0 : payment.Before("NoOfInstallment").toInt();

@@ -139,6 +139,8 @@ TEST_P(Claims, ProposeTheChequeOfAMaturity)
         return Begin(claim, {{policyKey, policy}, {"MaturityType", "MA"}}).Amount("Amount");
     };
     EXPECT_EQ(proposed(lent), PaidOn(lent, matures).value_or(0) - 40'000 - 1'900);
+    Add(InterestPayment(), {{"Date", matures}, {policyKey, lent}, {"NoOfInstallment", 1}, {"Principal", 40'000}});
+    EXPECT_EQ(proposed(lent), PaidOn(lent, matures).value_or(0)) << "repaid on that day";
     const Money share = PaidOn(stopped, matures).value_or(0);
     ASSERT_NE(share, RoundAmount(share));
     EXPECT_EQ(proposed(stopped), RoundAmount(share));

@@ -330,6 +330,16 @@ TEST_P(PolicyLoans, TakeAReceiptThatWasForgotten)
         << "entered twice";
 }
 
+// The loan before owed interest, which the second one has settled.
+TEST_P(PolicyLoans, TakeNoReceiptTwiceAfterAnEarlierLoan)
+{
+    Lend({2024, 3, 15}, 40'000);
+    Lend({2025, 6, 20}, 60'000);
+    for (const QDate day : {QDate(2025, 9, 10), QDate(2026, 3, 10), QDate(2026, 10, 8)}) Pay(day, 1);
+    EXPECT_EQ(Refused(InterestPayment(), {{"Date", QDate(2026, 10, 1)}, {policyKey, policy}, {"NoOfInstallment", 1}}),
+              "No of Installment must match Due Dates ticked");
+}
+
 // That of March was paid some weeks ahead.
 TEST_P(PolicyLoans, TakeAForgottenReceiptAlsoBeforeOneThatWasPaidAhead)
 {
