@@ -95,12 +95,12 @@ insert into SMSScheduleDetail select * from LiveSMSScheduleDetail where SMSSched
     and SMSScheduleDetailID not in (select SMSScheduleDetailID from SMSScheduleDetail)
     and (FollowedOn is not null or SMSScheduleDetailID in (select SMSScheduleDetailID from LiveSMSQueue));
 
--- The schedules go on where the live ones stood. One that was off or didn't exist there goes on today, as after a pause, unless it makes up for
--- missed days.
+-- The schedules go on where the live ones stood. One that was off there goes on today, as after a pause, unless it makes up for missed days. One that
+-- the live book lacks, as on a new computer, goes on by its own rule.
 update SMSSchedule set NextExecOn = max(NextExecOn, case
     when SMSScheduleID in (select SMSScheduleID from LiveSMSSchedule where IsActive = 1)
     then coalesce((select max(FollowedOn) from LiveSMSScheduleDetail as l where l.SMSScheduleID = SMSSchedule.SMSScheduleID), '')
-    when ExecuteOnMiss = 1 then '' else '%today' end) where IsActive = 1;
+    when ExecuteOnMiss = 1 or SMSScheduleID not in (select SMSScheduleID from LiveSMSSchedule) then '' else '%today' end) where IsActive = 1;
 
 -- What the gateway has given back looks sent in the backup. It waits again, unless its day is over.
 delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %same and (%out or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));

@@ -63,6 +63,6 @@ QString PaidPremiums(bool withDay)
            (withDay ? PaymentDay("u") : "null") + R"( as PaidOn
         from PremiumDue u where u.PremiumDepositInternalNo is not null
         union all
-        select PolicyPropInternalNo, DueDate, PremiumAmount, case when PaidOn < DueDate then DueDate else PaidOn end from )" +
+        select * from )" +
            PremiumsWithProposals() + " as first)";
 }

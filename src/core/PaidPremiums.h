@@ -14,6 +14,6 @@ QString IsWaived(const QString& due);
 QString Payments();
 
 // The premiums that clients have paid, as a table for the "from" of a query: "(...)". Its columns are PolicyPropInternalNo, DueDate, PremiumAmount
-// and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals. What came before the policy began is its premium, and
-// earns commission, from the commencement on. Without `withDay` PaidOn is not looked for, which saves a third of the time.
+// and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals. Without `withDay` PaidOn is not looked for, which
+// saves a third of the time.
 QString PaidPremiums(bool withDay = true);

@@ -33,6 +33,8 @@ bool IsAtTheHead(Row person)
 
 qint64 DaysApart(Row one, Row other) { return std::abs(one.Date("BirthDate").daysTo(other.Date("BirthDate"))); }
 
+bool ShareAWedding(Row one, Row other) { return one.Has("WeddingAnniversary") && one.Date("WeddingAnniversary") == other.Date("WeddingAnniversary"); }
+
 // A couple has the same wedding date or stands at the head of its family, where a generation lies between a father and his son's wife. A wife who has
 // married on another day, or shares hers with somebody else, is another's. If she married after his death, she is his widow all the same, and so she
 // is once she has moved to her children.
@@ -40,7 +42,7 @@ bool WereMarried(Row dead, Row other)
 {
     const QDate wedding = dead.Date("WeddingAnniversary"), others = other.Date("WeddingAnniversary");
     if (dead.Has("Sex") && dead.Text("Sex") == other.Text("Sex")) return false;
-    if (wedding.isValid() && wedding == others) return true;
+    if (ShareAWedding(dead, other)) return true;
     const bool isOtherWedding = wedding.isValid() && std::abs(wedding.daysTo(others)) > 366 && others <= dead.Date("DiedOn");
     const auto shareIt = std::ranges::count(other.In().Rows(), others, [](Row one) { return one.Date("WeddingAnniversary"); });
     if (others.isValid() && (isOtherWedding || shareIt > 1)) return false;
@@ -48,7 +50,7 @@ bool WereMarried(Row dead, Row other)
     return IsAtTheHead(dead) && IsAtTheHead(other) && DaysApart(dead, other) < fullAge * 365;
 }
 
-// Of several people the relation tells, then the nominee, then who is the nearest in age.
+// Of several people the relation tells, then the wedding date, then the nominee, then who is the nearest in age.
 void SetWidow(Database& db, int person)
 {
     const QString nominees = "m.Name in (select Nominee from PolicyProposal where HolderInternalNo = :person)";
@@ -65,8 +67,8 @@ void SetWidow(Database& db, int person)
     std::vector<Row> spouses = people.Rows();
     std::erase_if(spouses, [&](Row other) { return !dead.Has("DiedOn") || other.Int("MemberInternalNo") == person || !WereMarried(dead, other); });
     const auto closest = std::ranges::min_element(spouses, {}, [&](Row other) {
-        return std::tuple(IsAtTheHead(dead) != IsAtTheHead(other), dead.Text("Relation") == other.Text("Relation"), !other.Bit("IsNominee"),
-                          DaysApart(dead, other));
+        return std::tuple(IsAtTheHead(dead) != IsAtTheHead(other), dead.Text("Relation") == other.Text("Relation"), !ShareAWedding(dead, other),
+                          !other.Bit("IsNominee"), DaysApart(dead, other));
     });
     const int widow = closest == spouses.end() ? 0 : closest->Int("MemberInternalNo");
     for (const Row& other : people.Rows())

@@ -5,6 +5,7 @@
 namespace ledger {
 namespace {
 constexpr int paidEarly = 45, begunLate = 45;    // as many days as the home page looks ahead
+constexpr int begunEarly = 7;
 }
 
 Renewals::Renewals(QDate commencement, int payingYears)
@@ -53,18 +54,21 @@ QString MonthsUntilAskedAgain(const QString& policy, const QString& due, const Q
         .arg(policy, due, day);
 }
 
-// It begins when a year of the former policy is over, and not long after: one that begins before insures something else, such as a second vehicle.
+// It begins when a year of the former policy is over, or some days before or after: one that begins earlier insures something else, such as a second
+// vehicle.
 // Since then it may have been renewed itself, by moving its Comm. Date on.
 QString IsRenewedByAnother(const QString& policy, const QString& due)
 {
-    const QString months = "MonthsBetween(f.Date, b.Date) / 12 * 12";    // from the beginning of the former policy to the end of that year
+    const QString months =
+        "MonthsBetween(f.Date, AddDays(b.Date, %5)) / 12 * 12";    // from the beginning of the former policy to the end of that year
     return QString("exists (select 1 from OtherPolicy n join InsuranceTransaction b on b.TransactionInternalNo = n.OtherPolicyInternalNo "
                    "join InsuranceTransaction f on f.TransactionInternalNo = %1.OtherPolicyInternalNo "
                    "where n.HolderInternalNo = %1.HolderInternalNo and n.CompanyShortName = %1.CompanyShortName and n.PlanName = %1.PlanName "
                    "and n.OtherPolicyInternalNo <> %1.OtherPolicyInternalNo and %3 > MonthsBetween(f.Date, %2) - 6 "
-                   "and DaysBetween(AddMonths(f.Date, %3), b.Date) between 0 and %4)")
+                   "and DaysBetween(AddMonths(f.Date, %3), b.Date) between -%5 and %4)")
         .arg(policy, due, months)
-        .arg(begunLate);
+        .arg(begunLate)
+        .arg(begunEarly);
 }
 
 }

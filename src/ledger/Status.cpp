@@ -30,11 +30,11 @@ QString StoppedFrom()
            " then " + FirstUnpaid() + " end";
 }
 
-// The first premium that was unpaid when one of the two lives died, if somebody has paid it since.
+// The first premium that was unpaid when one of the two lives died, if somebody has paid it since. What an employer has deducted is paid.
 QString PaidAfterDeath()
 {
     return "case when m.DiedOn is not null or second.DiedOn is not null then (select min(late.DueDate) from PremiumDue as late "
-           "where late.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
+           "where late.PolicyPropInternalNo = p.PolicyPropInternalNo and p.Mode <> 'S' and " +
            PaymentDay("late") + " > case when second.DiedOn < m.DiedOn then second.DiedOn else coalesce(m.DiedOn, second.DiedOn) end) end";
 }
 
@@ -137,7 +137,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
             now.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
-            const bool owesNone = GetModeMonths(mode) && !isOwing.isNull() && !isOwing.toBool();
+            const bool owesNone = !late.isValid() && GetModeMonths(mode) && !isOwing.isNull() && !isOwing.toBool();
             const bool isPaid = mode != "P" && (owesNone || IsAfterLastPremium(payingTerm, mode, commencement, unpaid));
             now.letter = plans::GetPolicyStatus(plan, {.Mode = mode,
                                                        .Term = term,

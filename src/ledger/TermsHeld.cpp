@@ -189,7 +189,7 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     const Period& held = InForce(day, statusToday);
     PutOn(held, true, policy);
     plans::FormerPremiums& former = policy.Former;
-    former.Until = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
+    former.Until = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : &held == &periods.front() ? policy.DOC : held.from;
     former.Paid = Instalments(policy.DOC, former.Until);
     const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
     if (!plan) return;

@@ -262,6 +262,7 @@ TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
                                             {QDate(2022, 6, 10), "Motor", "GIC"},     // that, too: the first was still insured
                                             {QDate(2023, 6, 10), "Motor", "GIC"},     // its next year
                                             {QDate(2022, 6, 20), "Motor", ""},
+                                            {QDate(2022, 6, 17), "Motor", ""},      // renewed some days early
                                             {QDate(2023, 7, 1), "Motor", ""}}) {    // after a year without, or moved on since
         db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = 10", {{"day", day}});
         db->Run("update OtherPolicy set PlanName = :plan where OtherPolicyInternalNo = 10", {{"plan", plan}});

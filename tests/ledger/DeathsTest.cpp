@@ -116,6 +116,20 @@ TEST_P(Deaths, LeaveWhoWasMarriedToThem)
     }
 }
 
+// His mother is the nominee of a policy from before his marriage.
+TEST_P(Deaths, LeaveTheWifeAsAWidowWhoeverIsTheNominee)
+{
+    Put(*db, "Family", {{"FamilyInternalNo", 7}});
+    for (const auto& [member, sex, relation, born, wedding] :
+         {std::tuple(1, "F", "Mother", "1.1.1964", ""), {2, "M", "Self", "1.1.1981", "1.5.2004"}, {3, "F", "Wife", "1.1.1983", "1.5.2004"}}) {
+        Change("Member", member, {{"FamilyInternalNo", 7}, {"Sex", sex}, {"BirthDate", D(born)}});
+        Put(*db, "Client", {{"MemberInternalNo", member}, {"Relation", relation}, {"WeddingAnniversary", D(wedding)}});
+    }
+    Policy("Y", D("1.1.2002"), 30, 1'000, D("1.1.2030"), {{"HolderInternalNo", 2}, {"Nominee", "Asha"}});
+    Dies(2, D("1.3.2024"));
+    EXPECT_EQ(RowsOf(*db, "select Name from Member where WidowOf = 2").join(' '), "Chitra");
+}
+
 // She moves to her children, or comes to live with them later, or stands in the book twice.
 TEST_P(Deaths, LeaveAWidowWhereverSheIsWritten)
 {

@@ -93,6 +93,22 @@ TEST_P(Status, APolicyLeftToClaimStaysAsItWasOnTheDayOfTheDeath)
     EXPECT_EQ(letter(), lapsed);
 }
 
+// What a family pays after the death revives nothing. An employer had deducted it before, and the last premium came in time.
+TEST_P(Status, APolicyIsLeftToClaimAsItWasPaidThen)
+{
+    const QDate died = D("15.12.2023");
+    std::vector<std::pair<int, const char*>> policies;
+    for (const auto& [mode, begun, unpaid, premiums, paidOn, letter] : {std::tuple("M", D("1.1.2023"), D("1.6.2023"), 7, D("1.3.2024"), "L"),
+                                                                        {"S", D("1.1.2023"), D("1.6.2023"), 7, D("1.3.2024"), "I"},
+                                                                        {"Y", D("10.12.2014"), D("10.12.2023"), 1, D("20.12.2023"), "I"}}) {
+        policies.emplace_back(Policy(mode, begun, 10, 1'000, unpaid), letter);
+        Deposit(policies.back().first, paidOn, premiums);
+    }
+    Enter("Maturity", "CLA", died, {{"PolicyPropInternalNo", Policy("Y", D("1.1.2015"), 20, 1'000, D("1.1.2030"))}, {"MaturityType", "DT"}});
+    for (const auto& [policy, letter] : policies)
+        EXPECT_EQ(db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}), letter) << policy;
+}
+
 TEST_P(Status, ACouplesPolicyStaysAsItWasOnTheDayOfTheFirstDeath)
 {
     Put(*db, "Member", {{"MemberInternalNo", 2}, {"Name", "Bela"}, {"BirthDate", D("1.1.1985")}});

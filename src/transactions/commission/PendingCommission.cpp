@@ -24,13 +24,14 @@ const QString pending = R"( as d
     )";
 }
 
+// A policy earns nothing before it begins, though its first premium came with the proposal.
 const QString pendingCommissionSql =
     "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC from " + PaidPremiums() +
     pending + R"(
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
-    where d.PaidOn <= :upTo
+    where d.PaidOn <= :upTo and t.Date <= :upTo
     order by d.PolicyPropInternalNo, d.DueDate)";
 
 namespace {
