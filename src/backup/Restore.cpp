@@ -87,6 +87,11 @@ void Bring(Database& db, Database& book, const QString& table)
 
 // What the restored book must know of the runs and messages of the schedules. An SMS is the same one if it has the same key and number.
 const char* const keepSent = R"(
+-- A run of which nothing has gone out yet, as on a computer without an SMS account, is made again if its schedule makes up for missed days.
+delete from LiveSMSScheduleDetail where SMSScheduleID in (select SMSScheduleID from SMSSchedule where ExecuteOnMiss = 1)
+    and SMSScheduleDetailID in (select SMSScheduleDetailID from LiveSMSQueue)
+    and SMSScheduleDetailID not in (select SMSScheduleDetailID from LiveSMSQueue where SMSScheduleDetailID is not null and (%out or MessageID is not null));
+
 -- Until the days of a run are over, its messages follow the book. One that waits to be confirmed goes if its schedule is off.
 delete from SMSScheduleDetail where (IsActive = 1 or FollowedOn is null) and SMSScheduleDetailID in
     (select SMSScheduleDetailID from LiveSMSScheduleDetail where IsActive = 0 and FollowedOn is not null);
@@ -95,12 +100,12 @@ insert into SMSScheduleDetail select * from LiveSMSScheduleDetail where SMSSched
     and SMSScheduleDetailID not in (select SMSScheduleDetailID from SMSScheduleDetail)
     and (FollowedOn is not null or SMSScheduleDetailID in (select SMSScheduleDetailID from LiveSMSQueue));
 
--- The schedules go on where the live ones stood. One that was off there goes on today, as after a pause, unless it makes up for missed days. One that
--- the live book lacks, as on a new computer, goes on by its own rule.
+-- The schedules go on where the live ones stood. One that was off or didn't exist there goes on today, as after a pause, unless it makes up for
+-- missed days. A new computer has none, and there they go on by their own rule.
 update SMSSchedule set NextExecOn = max(NextExecOn, case
     when SMSScheduleID in (select SMSScheduleID from LiveSMSSchedule where IsActive = 1)
     then coalesce((select max(FollowedOn) from LiveSMSScheduleDetail as l where l.SMSScheduleID = SMSSchedule.SMSScheduleID), '')
-    when ExecuteOnMiss = 1 or SMSScheduleID not in (select SMSScheduleID from LiveSMSSchedule) then '' else '%today' end) where IsActive = 1;
+    when ExecuteOnMiss = 1 or not exists (select 1 from LiveSMSSchedule) then '' else '%today' end) where IsActive = 1;
 
 -- What the gateway has given back looks sent in the backup. It waits again, unless its day is over.
 delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %same and (%out or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));

@@ -54,13 +54,12 @@ QString MonthsUntilAskedAgain(const QString& policy, const QString& due, const Q
         .arg(policy, due, day);
 }
 
-// It begins when a year of the former policy is over, or some days before or after: one that begins earlier insures something else, such as a second
-// vehicle.
+// It begins about the day on which a year of the former policy is over. One that begins earlier insures something else, such as a second vehicle.
 // Since then it may have been renewed itself, by moving its Comm. Date on.
 QString IsRenewedByAnother(const QString& policy, const QString& due)
 {
-    const QString months =
-        "MonthsBetween(f.Date, AddDays(b.Date, %5)) / 12 * 12";    // from the beginning of the former policy to the end of that year
+    // From the beginning of the former policy to the end of that year.
+    const QString months = "MonthsBetween(f.Date, AddDays(b.Date, %5)) / 12 * 12";
     return QString("exists (select 1 from OtherPolicy n join InsuranceTransaction b on b.TransactionInternalNo = n.OtherPolicyInternalNo "
                    "join InsuranceTransaction f on f.TransactionInternalNo = %1.OtherPolicyInternalNo "
                    "where n.HolderInternalNo = %1.HolderInternalNo and n.CompanyShortName = %1.CompanyShortName and n.PlanName = %1.PlanName "

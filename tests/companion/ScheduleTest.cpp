@@ -961,6 +961,30 @@ TEST_P(Schedules, ARestoredBookRemindsEverybodyOnce)
     }
 }
 
+// A computer has no SMS account yet, so the wishes of each day wait there. A backup from before them is restored.
+TEST_P(Schedules, WhatWaitsForAnAccountOutlastsARestore)
+{
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath("Trivenska.Bak");
+    const QDate first(2061, 1, 1);
+    UseStatement("select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member "
+                 "where DaysBetween('2061-01-01', :ExecOn) = MemberInternalNo - 1");
+    KeepingGateway gateway;
+    SetSetting("SMSHost24x7", "");
+    for (int day = -1; day < 5; ++day) {
+        const ClockAt then(QDateTime(first.addDays(day), QTime(9, 0)));
+        if (day < 0) Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"ExecuteOnMiss", true}, {"MaxMissDays", 5}});
+        if (day == 3) module.reset(), backup::RestoreDatabase(*db, archive);
+        if (day == 4) SetSetting("SMSHost24x7", gateway.Host());
+        PostSchedules(*db, screens);
+        if (day < 0) backup::BackupDatabase(*db, archive);
+    }
+    QStringList arrived;
+    for (const auto& sms : gateway.Deliver(QDateTime(first.addDays(5), QTime()))) arrived << sms.text;
+    arrived.sort();
+    EXPECT_EQ(arrived, QStringList({"Hi M1", "Hi M2", "Hi M3"}));
+}
+
 TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
 {
     Save({{"ConfirmBeforeScheduling", false}});

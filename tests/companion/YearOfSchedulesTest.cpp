@@ -320,15 +320,15 @@ protected:
                                                           {{"key", member}}))};
         QList<QDate> days;
         if (kind == 'C' && db->Int("select count(*) from Maturity where MaturityInternalNo = 2000 + :key", {{"key", member}})) return {};
-        QSqlQuery open =
-            db->Run(kind == 'P'   ? "select DueDate from PremiumDue where PolicyPropInternalNo = :key and AdjustAmount = 0 and DueDate >= :today"
-                    : kind == 'L' ? "select DueDate from LoanInterestDue where LoanInternalNo = 100 + :key and InterestPaymentInternalNo is null "
-                                    "and DueDate >= :today"
-                                  : "select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = 200 + :key and "
-                                    "LastUnPaidPremium >= :today",
-                    {{"key", member},
-                     {"today", today.addDays(-mostDaysLate *
-                                             (wasRestored.isValid() ? 2 : 1))}});    // What is confirmed late may be about a premium that is over.
+        QSqlQuery open = db->Run(
+            kind == 'P'   ? "select DueDate from PremiumDue where PolicyPropInternalNo = :key and AdjustAmount = 0 and DueDate >= :today"
+            : kind == 'L' ? "select DueDate from LoanInterestDue where LoanInternalNo = 100 + :key and InterestPaymentInternalNo is null "
+                            "and DueDate >= :today"
+                          : "select LastUnPaidPremium from PolicyProposal where PolicyPropInternalNo = 200 + :key and "
+                            "LastUnPaidPremium >= :today",
+            {{"key", member},
+             {"today", today.addDays(-mostDaysLate -
+                                     (wasRestored.isValid() ? oldestBackup : 0))}});    // What is confirmed late may be about a premium that is over.
         while (open.next()) days << Normal(Type::Date, open.value(0)).toDate();
         return days;
     }
@@ -341,8 +341,9 @@ protected:
         const QList<QDate> occasions = OccasionsOf(kind, member);
         // A run that is made again has the wishes of all its days.
         const bool isPast = IsWish(kind) && !occasions.isEmpty() && occasions[0] < today,
-                   isLate = isPast && (wasReset[kind].addDays(longest) >= today ||
-                                       (standsStill && occasions[0].addDays(wasRestored == today ? mostDaysLate : longest) >= today));
+                   isLate =
+                       isPast && (wasReset[kind].addDays(longest) >= today ||
+                                  (standsStill && occasions[0].addDays(wasRestored.addDays(longest) >= today ? mostDaysLate : longest) >= today));
         const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
         const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
         if ((away || gateway.hasFailed) && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
@@ -443,7 +444,7 @@ protected:
     }
     void RestoreSome()
     {
-        std::erase_if(archives, [this](const Archive& old) { return old.day.addDays(10) < today; });
+        std::erase_if(archives, [this](const Archive& old) { return old.day.addDays(oldestBackup) < today; });
         if (archives.empty()) return;
         const Archive& archive = archives[size_t(Random(int(archives.size())))];
         wasRestored = today;
@@ -470,8 +471,9 @@ protected:
 
     std::map<QChar, QList<QDate>> toTell;    // Days of premiums and the like whose messages may still wait for the user, or for the next posting.
     std::map<QChar, int> daysBefore;
-    std::map<QChar, QDate> wasReset;     // when for the last time
-    static constexpr int longest = 5;    // days of standstill
+    std::map<QChar, QDate> wasReset;           // when for the last time
+    static constexpr int longest = 5;          // days of standstill
+    static constexpr int oldestBackup = 10;    // in days, of those that are restored
     const bool standsStill = qEnvironmentVariableIntValue("SEED") % 2;
     const int mostDaysLate = standsStill ? 10 : 0;
     const bool confirms = qEnvironmentVariableIntValue("SEED") % 3 == 2;
