@@ -91,12 +91,13 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"ARUN P", "ANNA SALAI", "ARUN P||ANNA SALAI"},
                                                                    {"ARUN P", "AT & PO SHIRUR", "ARUN P||AT & PO SHIRUR"},
                                                                    {"SUNIL P", "RAJU", "RAJU|SUNIL|"},
+                                                                   {"AKHIL P", "PRAKASH R PR", "AKHIL P|PRAKASH R|"},
                                                                    {"DEV P", "VALIYAVEETTIL (H)", "DEV P||VALIYAVEETTIL (H)"},
                                                                    {"ARJUN K", "MADAYI P O KANNUR", "ARJUN K||MADAYI P O KANNUR"},
                                                                    {"ANIL PATIL PR", "RIYA D/O ANIL", "RIYA D/O ANIL|ANIL PATIL|"},
                                                                    {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
-        TPolicyRecord record{.holder = name, .address = {line}};
+        TPolicyRecord record{.holder = name, .address = {line}, .age = 5};
         keywords.SplitHolderAndProposer(record);
         for (QString* one : {&record.holder, &record.proposer}) keywords.CleanName(*one);
         EXPECT_EQ(record.holder + '|' + record.proposer + '|' + record.address.Add1, expected);
@@ -157,6 +158,7 @@ TEST_F(Matching, AChildWithTheInitialPLivesWhereOthersDo)
         {{at("RAJU", "SUNIL P", child), at("RAJU", "SUNIL P", child), at("RAJU", "USHA P", child)}, "Sunil/Raju, Sunil/Raju, Sunil/Raju"},
         {{at("RAJU", "SUNIL P", child), {.holder = "ANIL P", .add1 = "RAJU", .add2 = "THANA", .pin = "670001", .birth = brother}},
          "Sunil/Raju, Anil/Raju(1)"},
+        {{at("SREE VILAS", "BIJU P", {})}, "Biju P/Biju P"},
         {{at("RAJU", "SUNIL PR", child), at("RAJU", "PRADEEP K", older)}, "Sunil/Raju, Pradeep K/Pradeep K"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
 }
