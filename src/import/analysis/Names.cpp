@@ -76,17 +76,17 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
     return own;
 }
 
-// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL is a man.
+// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b");
+    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI (DAS|DAYAL)\\b|PARVEEN \\w)");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
     for (size_t i = 0; i < name.words.size(); ++i) {
         const SharedWord* word = FindShared(name.words[i].text);
         const QString told = word ? word->sex : "";
-        const bool isMansName = i == name.given && i + 1 < name.words.size() && name.words[i + 1].isShared;
+        const bool isMansName = i == name.given && ((i + 1 < name.words.size() && name.words[i + 1].isShared) || written.contains(man));
         if (told == "F" && !isMansName) return told;
         if (told == "M" && i != name.given && !QString("AIU").contains(given.back())) sex = told;
     }

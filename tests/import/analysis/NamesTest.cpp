@@ -63,6 +63,11 @@ TEST(Names, MayTellAManOrAWoman)
                                     {"GURPREET KAUR GILL", "F"},
                                     {"DEVI MURUGAN", "F"},
                                     {"DEVI LAL", ""},
+                                    {"DEVI DAYAL SINGH", ""},
+                                    {"DEVI DAS", ""},
+                                    {"KIRAN DEVI", "F"},
+                                    {"PARVEEN SHARMA", ""},
+                                    {"SHABANA PARVEEN", "F"},
                                     {"REUBEN PINTO", ""}})
         EXPECT_EQ(names.Read(name).sex, sex) << name;
 }
