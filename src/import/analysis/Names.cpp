@@ -94,6 +94,24 @@ QString SexOf(const QString& written, const QString& given, const Name& name)
 }
 
 bool SoundAlike(const QString& one, const QString& other) { return Soundex(one) == Soundex(other) && Similarity(one, other) >= similarEnough; }
+
+// OM PRAKASH RAO as the other is written, who has OMPRAKASH in one word.
+std::optional<Name> JoinedAs(const Name& other, const Name& one)
+{
+    for (size_t i = 0; i + 1 < one.words.size(); ++i) {
+        const QString &first = one.words[i].text, &second = one.words[i + 1].text;
+        const auto both = std::ranges::find_if(other.words, [&](const Name::Word& word) {
+            return word.text.size() == first.size() + second.size() && word.text.startsWith(first) && word.text.endsWith(second);
+        });
+        if (both == other.words.end() || one.words[i].IsInitial() || one.words[i + 1].IsInitial()) continue;
+        Name joined = one;
+        joined.words[i] = *both;
+        joined.words.erase(joined.words.begin() + long(i) + 1);
+        joined.given -= joined.given > i;
+        return joined;
+    }
+    return {};
+}
 }
 
 QString BareName(const QString& name)
@@ -175,6 +193,8 @@ const Name& Names::Read(const QString& name) const
 NameLikeness Compare(const Name& one, const Name& other)
 {
     if (one.words == other.words) return NameLikeness::Same;
+    if (const auto joined = JoinedAs(other, one)) return Compare(*joined, other);
+    if (const auto joined = JoinedAs(one, other)) return Compare(one, *joined);
     const bool hasSameGiven = one.words[one.given] == other.words[other.given];
     if (one.anyOrder == other.anyOrder) return hasSameGiven || one.surname != other.surname ? NameLikeness::TurnedRound : NameLikeness::Other;
     using Word = const Name::Word&;

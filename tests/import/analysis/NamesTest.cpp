@@ -20,6 +20,8 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"MOHD.ASLAM", "MD ASLAM", Same},
                                                                         {"MANOJ KUMAR", "MANOJ KR.", Same},
                                                                         {"SRI NIVASA RAO P", "SRINIVASA RAO P", Same},
+                                                                        {"OM PRAKASH GUPTA", "OMPRAKASH GUPTA", Same},
+                                                                        {"ALAGARSAMY R", "ALAGAR SAMY RAVI", HasInitials},
                                                                         {"SURESH KUMAR P K", "P K SURESH KUMAR", TurnedRound},
                                                                         {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", TurnedRound},
                                                                         {"ANIL RAM SINGH", "ANIL R SINGH", HasInitials},
