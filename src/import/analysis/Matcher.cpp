@@ -64,6 +64,8 @@ QStringList WithThoseOfTheBook(QStringList names)
     return names;
 }
 
+bool IsOfChild(const TPolicyRecord& r) { return r.proposer != r.holder && !r.plan.JointLife; }
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -138,6 +140,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
         if (const int holder = personByKey.value(stored.holder, none); holder != none) {
             AddName(holder, record.holder);
             AddBirthDate(holder, record.DOB);
+            if (IsOfChild(record)) people[holder].childOn = record.DOC;
         }
         const int proposer = record.proposer == record.holder ? none : personByKey.value(stored.proposer, none);
         if (proposer != none) AddName(proposer, record.proposer);
@@ -238,7 +241,8 @@ Matcher::Newcomer Matcher::Born(const QString& name, const Address& address, QDa
 Matcher::Newcomer Matcher::HolderOf(const TPolicyRecord& r)
 {
     Newcomer holder = Born(r.holder, r.address, r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
-    holder.isChild = r.proposer != r.holder && !r.plan.JointLife;
+    holder.isChild = IsOfChild(r);
+    holder.knowsFamily = !holder.from.isValid();    // Where no age tells who he is, his house must.
     if (holder.isChild && !holder.from.isValid()) holder.from = r.DOC.addYears(-18);
     holder.sex = SexOf(holder.name, r.holderSalutation);
     return holder;
@@ -260,7 +264,7 @@ int Matcher::WeighBirth(const Newcomer& one, const Person& other) const
         if (its == other.births.end()) return ruledOut;
         return its != other.births.begin() || (one.born.day() == 1 && one.born.month() == 1) ? commonBirthDate : sameBirthDate;
     }
-    if (!other.about.isValid()) return 0;
+    if (!other.about.isValid()) return one.isProposer && other.childOn > one.to ? ruledOut : 0;
     if ((one.from.isValid() && other.about < one.from) || (one.to.isValid() && other.about > one.to)) return ruledOut;
     return one.from.isValid() && one.to.isValid() ? sameAge : 0;
 }
@@ -283,7 +287,8 @@ int Matcher::Weigh(const Newcomer& one, const Person& other, int home) const
     auto likeness = NameLikeness::Other;
     for (const Name* name : other.names) likeness = std::min(likeness, Compare(one.name, *name));
     // A child is no brother or sister whose name is alike, nor the father whose name it has behind its own.
-    const bool mayBeRelative = likeness == NameLikeness::Slip || (likeness > NameLikeness::TurnedRound && !other.about.isValid());
+    const bool mayBeRelative =
+        likeness == NameLikeness::Slip || (likeness > NameLikeness::TurnedRound && !other.about.isValid() && !other.childOn.isValid());
     if (likeness == NameLikeness::Other || (one.isChild && mayBeRelative)) return ruledOut;
     return WeightOf(likeness) + birth + WeighAddress(one, other, home);
 }
@@ -514,6 +519,7 @@ void Matcher::LearnBirthDate(int person, const TPolicyRecord& r)
         member.BirthDate = r.DOB;
         AddBirthDate(person, r.DOB);
     }
+    if (IsOfChild(r)) people[person].childOn = r.DOC;
     if (r.DOB.isValid() || !r.age) return;
     const QDate born = r.DOC.addYears(-*r.age), latest = r.plan.NearBirthday ? born.addMonths(6) : born;
     const auto [from, to] = bornBetween.value(row, {QDate(1800, 1, 1), latest});

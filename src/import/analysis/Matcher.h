@@ -39,6 +39,7 @@ private:
         std::vector<const Name*> names{};    // also those that the source has for him in stored policies
         std::vector<QDate> births{};         // likewise
         QDate about{};                       // The first of them. Where only an age is known, an assumed one.
+        QDate childOn{};                     // Somebody proposed him then.
         QString sex{};
     };
     struct Home {

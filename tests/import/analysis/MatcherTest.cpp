@@ -282,6 +282,8 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "ANIL RAO"}, {.holder = "Anil Rao", .add1 = "OFFICE"}, {.holder = "ANEEL RAO"}},
          "Anil Rao/Anil Rao, Anil Rao/Anil Rao, Anil Rao/Anil Rao"},
         {{{.holder = "ANIL"}, {.holder = "ANIL", .add1 = "OTHER TOWN", .birth = older}}, "Anil/Anil, Anil(1)/Anil(1)"},
+        {{{.holder = "ANIL RAO", .birth = {}, .age = 0}, {.holder = "ANIL RAO", .add1 = "OFFICE", .birth = {}, .age = 0}},
+         "Anil Rao/Anil Rao, Anil Rao(1)/Anil Rao(1)"},
         {{{.holder = "SUNIL RAO", .birth = {}}, {.holder = "SONAL RAO", .birth = {}}}, "Sunil Rao/Sunil Rao, Sunil Rao/Sonal Rao"},
         {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = child}, {.holder = "ANIL"}}, "Anil/Raju, Anil/Anil"},
         {{{.holder = "ANIL RAO", .add1 = "S/O RAM RAO", .add2 = "H NO 45 KATRA"},
@@ -858,6 +860,8 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook ofMother =
         Read({{.holder = "SHRI KIRAN RAO"}, {.holder = "SMT KIRAN RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
     EXPECT_EQ(ofMother.policies[1].proposer, none) << "nor is his uncle the mother";
+    const DataLine son{.holder = "SAJI MATHEW V PR", .add1 = "MATHEW SAJI V", .add2 = "12 M G ROAD", .birth = {}, .age = 0};
+    EXPECT_EQ(Read({son}).policies[0].proposer, none) << "nor he himself, where no ages are known";
     const WorkBook couple = Read({{.holder = "ANIL RAO", .plan = 89}});
     EXPECT_TRUE(book.IsDoubtful(book.policies[1]) && couple.IsDoubtful(couple.policies[0])) << "the user shall look for the second person";
 }
