@@ -220,7 +220,8 @@ NameLikeness Compare(const Name& one, const Name& other)
     const int own = pair([](Word a, Word b) { return a == b && !a.isShared && !a.IsInitial(); });
     pair([](Word a, Word b) { return a == b; });
     const bool hasGiven = !its.Lacks(one.given) && !others.Lacks(other.given);
-    const bool hasOtherGiven = its.Lacks(one.given) && others.Lacks(other.given);    // though it may fit an initial
+    // Though it may fit an initial: BALU SURESH isn't B SURESH.
+    const bool hasOtherGiven = (its.Lacks(one.given) && others.Lacks(other.given)) || (one.isGivenSure && other.isGivenSure && !hasSameGiven);
     const int initials = pair([](Word a, Word b) { return (a.IsInitial() || b.IsInitial()) && a.initial == b.initial; });
 
     if (its.left && others.left) {
