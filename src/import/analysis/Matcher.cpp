@@ -351,7 +351,8 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address)
     int best = none, most = -1;
     for (const int home : homesByName.values(name.toUpper())) {
         const Place& its = places[homes[home].places[0]];
-        if (!MayBeOneHouse(its, places[place])) continue;
+        const bool isThere = std::ranges::any_of(homes[home].people, [&](int one) { return BareName(people[one].member.Name) == BareName(name); });
+        if (isThere || !MayBeOneHouse(its, places[place])) continue;
         if (const int likeness = Similarity(its.key, places[place].key); likeness > most) best = home, most = likeness;
     }
     return best;
@@ -361,7 +362,7 @@ int Matcher::FindOrAddHome(const TPolicyRecord& r, int home)
 {
     const bool byHolder = developmentOfficer || !r.IsMinor() || r.proposer == r.holder;
     const QString name = byHolder ? r.holder : r.proposer;
-    if (home == none && !(byHolder && memberNames.contains(name.toUpper()))) home = FindHomeNamed(name, r.address);
+    if (home == none) home = FindHomeNamed(name, r.address);
     return home == none ? AddFamily({{}, name, byHolder ? r.holderSalutation : r.proposerSalutation, {}, r.address}) : home;
 }
 

@@ -473,6 +473,7 @@ TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
         {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = {1997, 6, 1}}}, "Anil/Raju"},
         {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .pin = "400001", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
         {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
+        {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "AT POST KALE", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
         {{{.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}, there}, "Anil/Raju, Anil(1)/Anil"},
         {{there, here, hisFather, hisChild}, "Anil/Anil, Baba/Anil(1), Baba/Baba, Baba/Raju"},
         {{there, here, hisChild, hisFather}, "Anil/Anil, Baba/Anil(1), Baba/Raju, Baba/Baba"}};
