@@ -229,7 +229,7 @@ NameLikeness Compare(const Name& one, const Name& other)
         const auto isInitial = [](Word word) { return word.IsInitial(); };
         const bool hasOtherInitial = its.LacksAny(isInitial) || others.LacksAny(isInitial);
         if (hasGiven && !hasOtherInitial && !(its.LacksAny(isOwn) && others.LacksAny(isOwn))) return NameLikeness::LacksWords;
-        if (hasGiven && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
+        if (hasGiven && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
         const auto left = [](const Side& side) { return side.name.words[std::countr_zero(side.left)].text; };
         const bool isOneWord = std::has_single_bit(its.left) && std::has_single_bit(others.left);
         return isOneWord && SoundAlike(left(its), left(others)) ? NameLikeness::Slip : NameLikeness::Other;

@@ -42,6 +42,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},         // his wife
                                                                         {"VIJAY SURESH PATIL", "SURESH VIJAY PATIL", Other},    // his father
                                                                         {"SURESH R PATIL", "RAMESH S PATIL", Other},
+                                                                        {"VIJAY SURESH PATIL", "VIJAY ANIL PATIL", Other},
                                                                         {"R SURESH", "RAMESH SURESH", Other},
                                                                         {"REETABEN MANUBHAI SHAH", "SHAH GITABEN MANUBHAI", Other},
                                                                         {"B MOHAN", "LATHA MOHAN", Other},
