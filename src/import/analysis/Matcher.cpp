@@ -304,7 +304,7 @@ int Matcher::Weigh(const Newcomer& one, const Person& other, int home) const
     return WeightOf(likeness) + birth + WeighAddress(one, other, home);
 }
 
-// Whom most speaks for. Where that is as much for two, he is neither, unless they bear this very name.
+// Whom most speaks for. Where that is as much for two, he is neither, unless he is a holder and they bear this very name.
 int Matcher::Find(const Newcomer& one, int home) const
 {
     int best = none, most = enough - 1;
@@ -323,7 +323,7 @@ int Matcher::Find(const Newcomer& one, int home) const
     for (const Places::Neighbour& near : places.Near(one.place))
         for (const Known& known : homesAt[near.place]) weigh(homes[known.home].people);
     const auto isHisName = [&](const Name* name) { return Compare(*name, one.name) == NameLikeness::Same; };
-    return isOneOfTwo && std::ranges::none_of(people[best].names, isHisName) ? none : best;
+    return isOneOfTwo && (one.isProposer || std::ranges::none_of(people[best].names, isHisName)) ? none : best;
 }
 
 // ---- where does he live?

@@ -873,6 +873,10 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook book = Read({{.holder = "ANIL", .add1 = "FLAT 501 LAKE TOWERS", .birth = {1975, 1, 1}},
                                 {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}});
     EXPECT_EQ(book.policies[1].proposer, none);
+    const WorkBook ofTwo = Read({{.holder = "ANIL RAO", .birth = older},
+                                 {.holder = "ANIL RAO", .birth = {1979, 8, 9}},
+                                 {.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
+    EXPECT_EQ(ofTwo.policies[2].proposer, none) << "one of the two";
     const WorkBook ofMother =
         Read({{.holder = "SHRI KIRAN RAO"}, {.holder = "SMT KIRAN RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
     EXPECT_EQ(ofMother.policies[1].proposer, none) << "nor is his uncle the mother";
