@@ -239,21 +239,19 @@ void Keywords::ExtractCityDistrictState(Address& address) const
 
 // ---- two names in one field
 
-// ANIL SHAH & MEENA SHAH, or ANIL AND MEENA SHAH
+// ANIL SHAH & MEENA SHAH
 bool Keywords::SplitCouple(TPolicyRecord& record) const
 {
     static const QRegularExpression both("^(.+?)\\s*(?:&|\\bAND\\b)\\s*(.+)$", QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch names = both.match(record.holder);
     if (!names.hasMatch()) return false;
-    QString first = names.captured(1), second = names.captured(2);
+    const QString first = names.captured(1);
+    QString second = names.captured(2);
     if (std::ranges::any_of(Of('S'), [&](const Rule& rule) { return rule.keyword.trimmed() == first.toUpper(); })) {
         CleanName(second);
         record.holder = first + ' ' + second;    // MR & MRS SHAH: she has no name of her own.
         return false;
     }
-    QString bare = first;
-    CleanName(bare);
-    if (!bare.contains(' ') && second.contains(' ')) first += ' ' + second.section(' ', -1);
     record.holder = first;
     record.proposer = second;
     return true;

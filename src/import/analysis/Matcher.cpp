@@ -103,6 +103,18 @@ Matcher::Matcher(WorkBook& book, const QStringList& names, bool developmentOffic
 
 // ---- policies
 
+// RAVI AND LATHA RAVI have no surname, nor have ROHIT AND KIRAN DEVI.
+void Matcher::ShareSurname(TPolicyRecord& couple) const
+{
+    const QString one = BareName(couple.holder);
+    QStringList other = BareName(couple.proposer).split(' ');
+    other.removeAll(one);
+    const Name& name = names.Read(other.join(' '));
+    if (one.contains(' ') || name.surname.isEmpty()) return;
+    const auto surname = std::ranges::find(name.words, name.surname, &Name::Word::text);
+    couple.holder += ' ' + CapitaliseWords(other[surname - name.words.begin()]);
+}
+
 void Matcher::AddImportedPolicy(TPolicyRecord record)
 {
     if (record.holder.isEmpty())
@@ -142,8 +154,10 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
             AddBirthDate(holder, record.DOB);
             if (IsOfChild(record)) people[holder].childOn = record.DOC;
         }
-        const int proposer = record.proposer == record.holder ? none : personByKey.value(stored.proposer, none);
-        if (proposer != none) AddName(proposer, record.proposer);
+        // Who has grown up may own his policy by now, though the line still names his father.
+        const int second = record.plan.JointLife ? stored.jointHolder : stored.proposer;
+        if (const int other = personByKey.value(second, none); other != none && second != stored.holder && record.proposer != record.holder)
+            AddName(other, record.proposer);
         if (!record.address.Lines().isEmpty()) AddAddress(home, record.address, true);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
@@ -179,16 +193,18 @@ bool Matcher::IsAnother(const TPolicyRecord& record, const StoredPolicy& stored)
 
 void Matcher::Finish()
 {
-    const auto find = [this](const TPolicyRecord& record, int home) {
-        const int person = Find(ProposerOf(record), home);
+    const auto find = [this](const TPolicyRecord& record, int holder, int home) {
+        Newcomer second = ProposerOf(record);
+        second.other = holder;
+        const int person = Find(second, home);
         if (person != none && people[person].home == none) MoveTo(person, home);
         return person == none ? none : RowOf(person);
     };
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.proposer == record.holder) continue;
-        const int home = people[personByRow[policy.holder]].home;
-        int second = find(record, home);
+        const int holder = personByRow[policy.holder], home = people[holder].home;
+        int second = find(record, holder, home);
         if (second == none && record.plan.JointLife) {
             const QString told = keywords.SexOf(record.proposerSalutation), other = book.members[policy.holder].Sex == "F" ? "M" : "F";
             second = RowOf(
@@ -204,7 +220,7 @@ void Matcher::Finish()
         if (home == none || (stored.proposer && !lacksLife)) continue;
         const TPolicyRecord& record = change.record;
         if (record.proposer == record.holder) continue;
-        const int second = find(record, home);
+        const int second = find(record, personByKey.value(stored.holder, none), home);
         if (!stored.proposer) change.proposer = second;
         if (lacksLife) change.jointHolder = second;
     }
@@ -293,14 +309,14 @@ int Matcher::Weigh(const Newcomer& one, const Person& other, int home) const
     return WeightOf(likeness) + birth + WeighAddress(one, other, home);
 }
 
-// Whom most speaks for. Where that is as much for two, he is neither, unless they bear this very name.
+// Whom most speaks for. Where that is as much for two, he is neither, unless he is a holder and they bear this very name.
 int Matcher::Find(const Newcomer& one, int home) const
 {
     int best = none, most = enough - 1;
     bool isOneOfTwo = false;
     const auto weigh = [&](const std::vector<int>& some) {
         for (const int person : some) {
-            if (person == best || (one.isNew && people[person].row != none)) continue;
+            if (person == best || person == one.other || (one.isNew && people[person].row != none)) continue;
             const int weight = Weigh(one, people[person], home);
             isOneOfTwo = weight == most ? best != none : isOneOfTwo && weight < most;
             if (weight > most) best = person, most = weight;
@@ -312,7 +328,7 @@ int Matcher::Find(const Newcomer& one, int home) const
     for (const Places::Neighbour& near : places.Near(one.place))
         for (const Known& known : homesAt[near.place]) weigh(homes[known.home].people);
     const auto isHisName = [&](const Name* name) { return Compare(*name, one.name) == NameLikeness::Same; };
-    return isOneOfTwo && std::ranges::none_of(people[best].names, isHisName) ? none : best;
+    return isOneOfTwo && (one.isProposer || std::ranges::none_of(people[best].names, isHisName)) ? none : best;
 }
 
 // ---- where does he live?

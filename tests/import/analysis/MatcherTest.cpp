@@ -802,9 +802,16 @@ TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
 
 TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
 {
-    for (const char* names : {"SHRI ANIL SHAH & SMT MEENA SHAH", "SHRI ANIL AND SMT MEENA SHAH"}) {
+    for (const auto& [names, each] : {std::pair{"SHRI ANIL SHAH & SMT MEENA SHAH", "Shri Anil Shah|Smt Meena Shah|F"},
+                                      {"SHRI ANIL AND SMT MEENA SHAH", "Shri Anil Shah|Smt Meena Shah|F"},
+                                      {"ANIL AND MEENA ANIL SHAH", "Anil Shah|Meena Anil Shah|F"},
+                                      {"M.VELU & SMT M.SELVI", "M.Velu|Smt M.Selvi|F"},
+                                      {"ROHIT AND KIRAN DEVI", "Rohit|Kiran Devi|F"},
+                                      {"RAVI & LATHA RAVI", "Ravi|Latha Ravi|F"},
+                                      {"M.K.SAJI & MINI SAJI K", "M.K.Saji|Mini Saji K|F"}}) {
         TestDatabase own{Engine::BuiltIn};
-        WorkBook book = Read({{.holder = names, .birth = {}, .plan = 89, .term = 15}});
+        const DataLine line{.policyNo = "1", .holder = names, .birth = {}, .plan = 89, .term = 15};
+        WorkBook book = Analyse(TextOf({line}), Layout::BuiltIn());
         const auto couple = [&] { return QString::number(book.policies[0].holder) + QString::number(book.policies[0].jointHolder); };
         book.ChangeHolder(0, 1);
         EXPECT_EQ(couple(), "10");
@@ -813,7 +820,10 @@ TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
         SaveImport(book);
         EXPECT_EQ(RowsOf(*own, "select h.PrintName, j.PrintName, j.Sex from PolicyProposal join Member h on h.MemberInternalNo = HolderInternalNo "
                                "join Member j on j.MemberInternalNo = JointHolderInternalNo and j.FamilyInternalNo = h.FamilyInternalNo"),
-                  QStringList("Shri Anil Shah|Smt Meena Shah|F"));
+                  QStringList(each));
+        const QString hers = own->Value("select Name from Member where Sex = 'F'").toString();
+        const DataLine herOwn{.policyNo = "2", .holder = hers.toUpper(), .birth = {}};
+        EXPECT_EQ(Tree(Analyse(TextOf({line, herOwn}), Layout::BuiltIn())).section('/', 1), hers + '*') << "in a later file";
     }
 }
 
@@ -827,6 +837,16 @@ TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
     EXPECT_EQ(import({of}), "");
     EXPECT_EQ(import({of, {.policyNo = "2", .holder = "ANIL RAO"}}), "Anil Rao");
     EXPECT_EQ(Analyse(TextOf({of}), Layout::BuiltIn()).unchanged, 1);
+}
+
+// The line of his policy still names his father.
+TEST_F(Matching, WhoHasGrownUpAndOwnsHisPolicyIsNotHisFather)
+{
+    const DataLine son{.policyNo = "1", .holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = {}, .age = 5},
+        father{.policyNo = "2", .holder = "ANIL RAO", .birth = {}, .age = 0};
+    SaveImport(Analyse(TextOf({son}), Layout::BuiltIn()));
+    db->Run("update PolicyProposal set ProposerInternalNo = HolderInternalNo");
+    EXPECT_EQ(Tree(Analyse(TextOf({son, father}), Layout::BuiltIn())), "Anil Rao/Anil Rao");
 }
 
 // They are told apart by their houses, for the program as for the user who chooses one.
@@ -858,6 +878,10 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook book = Read({{.holder = "ANIL", .add1 = "FLAT 501 LAKE TOWERS", .birth = {1975, 1, 1}},
                                 {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}});
     EXPECT_EQ(book.policies[1].proposer, none);
+    const WorkBook ofTwo = Read({{.holder = "ANIL RAO", .birth = older},
+                                 {.holder = "ANIL RAO", .birth = {1979, 8, 9}},
+                                 {.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
+    EXPECT_EQ(ofTwo.policies[2].proposer, none) << "one of the two";
     const WorkBook ofMother =
         Read({{.holder = "SHRI KIRAN RAO"}, {.holder = "SMT KIRAN RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
     EXPECT_EQ(ofMother.policies[1].proposer, none) << "nor is his uncle the mother";
