@@ -268,7 +268,7 @@ Matcher::Newcomer Matcher::ProposerOf(const TPolicyRecord& r)
 {
     Newcomer proposer = Born(r.proposer, r.address, {}, {});
     proposer.to = r.DOC.addYears(-18);
-    proposer.sex = SexOf(proposer.name, r.proposerSalutation);
+    proposer.sex = keywords.SexOf(r.proposerSalutation);    // Of POONAM alone the name tells nothing, and SINGH would make a man of her.
     proposer.knowsFamily = proposer.isProposer = true;
     return proposer;
 }
@@ -299,7 +299,8 @@ int Matcher::WeighAddress(const Newcomer& one, const Person& other, int home) co
 int Matcher::Weigh(const Newcomer& one, const Person& other, int home) const
 {
     const int birth = WeighBirth(one, other);
-    if (birth == ruledOut || (!one.sex.isEmpty() && !other.sex.isEmpty() && one.sex != other.sex)) return ruledOut;
+    const QString sex = one.isProposer ? keywords.SexOf(other.member.Salutation) : other.sex;
+    if (birth == ruledOut || (!one.sex.isEmpty() && !sex.isEmpty() && one.sex != sex)) return ruledOut;
     auto likeness = NameLikeness::Other;
     for (const Name* name : other.names) likeness = std::min(likeness, Compare(one.name, *name));
     // A child is no brother or sister whose name is alike, nor the father whose name it has behind its own.

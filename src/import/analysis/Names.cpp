@@ -79,7 +79,7 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
 // MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI (DAS|DAYAL)\\b|PARVEEN \\w)");
+    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI (DAS|DAYAL)|PARVEEN)\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
@@ -196,7 +196,15 @@ NameLikeness Compare(const Name& one, const Name& other)
     if (const auto joined = JoinedAs(other, one)) return Compare(*joined, other);
     if (const auto joined = JoinedAs(one, other)) return Compare(one, *joined);
     const bool hasSameGiven = one.words[one.given] == other.words[other.given];
-    if (one.anyOrder == other.anyOrder) return hasSameGiven || one.surname != other.surname ? NameLikeness::TurnedRound : NameLikeness::Other;
+    if (one.anyOrder == other.anyOrder) {
+        // SURESH VIJAY PATIL is no VIJAY SURESH PATIL. But RAM NARESH YADAV is YADAV RAM NARESH: RAM tells somebody only where it stands first.
+        const auto tellsIn = [](const Name& name, const Name::Word& given) {
+            return std::ranges::any_of(name.words, [&](const Name::Word& word) { return word == given && !word.isShared; });
+        };
+        const bool isOther =
+            !hasSameGiven && one.surname == other.surname && tellsIn(one, other.words[other.given]) && tellsIn(other, one.words[one.given]);
+        return isOther ? NameLikeness::Other : NameLikeness::TurnedRound;
+    }
     using Word = const Name::Word&;
     struct Side {
         const Name& name;

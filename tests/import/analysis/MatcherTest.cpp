@@ -885,6 +885,9 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook ofMother =
         Read({{.holder = "SHRI KIRAN RAO"}, {.holder = "SMT KIRAN RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
     EXPECT_EQ(ofMother.policies[1].proposer, none) << "nor is his uncle the mother";
+    const WorkBook ofSikh =
+        Read({{.holder = "POONAM SINGH"}, {.holder = "SMT POONAM PR", .add1 = "RAJU SINGH", .add2 = "12 M G ROAD", .birth = child}});
+    EXPECT_EQ(ofSikh.policies[1].proposer, ofSikh.policies[0].holder) << "a woman whose surname is mostly a man's name";
     const DataLine son{.holder = "SAJI MATHEW V PR", .add1 = "MATHEW SAJI V", .add2 = "12 M G ROAD", .birth = {}, .age = 0};
     EXPECT_EQ(Read({son}).policies[0].proposer, none) << "nor he himself, where no ages are known";
     const WorkBook couple = Read({{.holder = "ANIL RAO", .plan = 89}});

@@ -24,6 +24,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"ALAGARSAMY R", "ALAGAR SAMY RAVI", HasInitials},
                                                                         {"SURESH KUMAR P K", "P K SURESH KUMAR", TurnedRound},
                                                                         {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", TurnedRound},
+                                                                        {"RAM NARESH PATIL", "PATIL RAM NARESH", TurnedRound},
                                                                         {"ANIL RAM SINGH", "ANIL R SINGH", HasInitials},
                                                                         {"RAMESH K", "RAMESH KANNAN", HasInitials},
                                                                         {"MANI MOHAN", "M MANI", HasInitials},
