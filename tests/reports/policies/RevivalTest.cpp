@@ -356,6 +356,11 @@ TEST_P(SurrenderForm, APolicyThatADeathHasEndedIsLeftToClaim)
     Claim(hers, "DT", "1.6.2024");
     EXPECT_EQ(Refused([&] { Letter(ofBoth, "10.6.2024"); }), "A death has ended this policy. Its cover is left to claim");
     EXPECT_TRUE(Says(Letter(ofBoth, "31.5.2024").body, "has acquired a Surrender Value"));
+    // Two others of hers cover nothing any more.
+    const int lapsed = Add("3", "Y", "5.3.2014", 20, 4'000, "5.3.2015", {{"HolderInternalNo", 2}}),
+              matured = Add("4", "Y", "5.3.2000", 20, 4'000, "5.3.2020", {{"HolderInternalNo", 2}});
+    EXPECT_EQ(Refused([&] { Letter(lapsed, "10.6.2024"); }), "The client has died");
+    EXPECT_EQ(Refused([&] { Letter(matured, "10.6.2024"); }), "This Policy is Matured");
 }
 
 TEST_P(SurrenderForm, ADayInThePastCountsThePremiumsDueByThen)
