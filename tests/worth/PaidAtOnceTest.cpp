@@ -19,14 +19,18 @@ protected:
     }
     ~PaidAtOnce() override { plans::ForgetTariff(); }
 
-    // What the plan sells for ten yearly premiums or more.
+    // What the plan sells for ten yearly premiums or more. A few sell only shorter ones, and get the longest.
     static std::optional<plans::BenefitArgs> SoldFor(const plans::TDMPlan& plan, const std::vector<int>& ages = {35, 8, 2})
     {
+        std::optional<plans::BenefitArgs> longest;
         for (const int age : ages)
             for (const int term : sample::TermsFor(plan, due, age))
-                for (const plans::BenefitArgs& proposal : sample::ProposalsFor(plan, due, age, term))
-                    if (proposal.Mode == "Y" && proposal.PremiumPayingTerm >= 10) return proposal;
-        return {};
+                for (const plans::BenefitArgs& proposal : sample::ProposalsFor(plan, due, age, term)) {
+                    if (proposal.Mode != "Y" || (longest && proposal.PremiumPayingTerm <= longest->PremiumPayingTerm)) continue;
+                    longest = proposal;
+                    if (proposal.PremiumPayingTerm >= 10) return longest;
+                }
+        return longest;
     }
     static Money PriceOf(const plans::TDMPlan& plan, const plans::BenefitArgs& sold)
     {
@@ -74,8 +78,9 @@ TEST_P(PaidAtOnce, TheLastPremiumIsTheLastPremium)
 {
     int compared = 0;
     for (const plans::TDMPlan* plan : offered) {
+        if (plan->traits.unitLinked) continue;
         const auto sold = SoldFor(*plan);
-        if (!sold || plan->traits.unitLinked) continue;
+        ASSERT_TRUE(sold) << plan->traits.planNo;
         const Money premium = PriceOf(*plan, *sold);
         const int paid = sold->PremiumPayingTerm - 1;
         const int atOnce = Enter(*sold, paid, premium, due);
@@ -89,12 +94,11 @@ TEST_P(PaidAtOnce, TheLastPremiumIsTheLastPremium)
 // Whoever pays for the years to come as well has no less than one who pays this year's premium, and no bonus of these years yet.
 TEST_P(PaidAtOnce, NothingBecomesLess)
 {
-    int compared = 0;
     for (const plans::TDMPlan* plan : offered) {
         const auto sold = SoldFor(*plan);
-        if (!sold) continue;
+        ASSERT_TRUE(sold) << plan->traits.planNo;
         const Money premium = PriceOf(*plan, *sold);
-        const int paid = 5, left = sold->PremiumPayingTerm - paid, atOnce = Enter(*sold, paid, premium, due);
+        const int paid = std::min(5, sold->PremiumPayingTerm / 2), left = sold->PremiumPayingTerm - paid, atOnce = Enter(*sold, paid, premium, due);
         const Figures before = Told(atOnce), thisYear = Told(Enter(*sold, paid, premium, due.addYears(1))),
                       allYears = Told(Enter(*sold, paid, premium, due.addYears(left)));
         PayAtOnce(atOnce, premium * left);
@@ -108,9 +112,8 @@ TEST_P(PaidAtOnce, NothingBecomesLess)
             if (name == "cover") continue;    // Plan 1221 gives back the premiums that are due.
             EXPECT_LE(figure, allYears.at(name)) << shown;
         }
-        ++compared;
     }
-    EXPECT_GT(compared, 30);
+    EXPECT_GT(offered.size(), 40);
 }
 
 // The sum was reduced to a third after two years, and a year later the rest was paid at once. What a plan gives back is what was paid.
