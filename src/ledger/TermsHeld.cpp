@@ -177,7 +177,7 @@ void TermsHeld::PutOn(const Period& held, bool forRules, plans::TPolicyDetail& p
     policy.Mode = goesOn ? terms.before.mode : terms.mode;
     policy.Premium = goesOn ? terms.before.premium : terms.PremiumOn(std::min(plans::UnpaidFrom(policy), policy.AsOnDate));
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
-    if (isForRest) policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
+    if (isForRest && forRules) policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
     policy.Former = {.IncludeRest = isForRest};
     policy.Riders = riders;
     FitRiders(policy, held.newPremium);

@@ -19,7 +19,6 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
         if (!HasStopped()) {
             args.FUP = unpaid;
             terms.PutOnDue(args, unpaid);
-            if (unpaid.isValid()) args.FUP = unpaid;
         }
         const ledger::Terms& last = terms.InForce(QDate(9999, 1, 1), status).terms;    // They may begin later than that premium.
         std::tie(args.Term, args.PremiumPayingTerm) = std::tie(last.term, last.payingYears);

@@ -102,6 +102,7 @@ TEST_P(PaidAtOnce, NothingBecomesLess)
         const Figures before = Told(atOnce), thisYear = Told(Enter(*sold, paid, premium, due.addYears(1))),
                       allYears = Told(Enter(*sold, paid, premium, due.addYears(left)));
         PayAtOnce(atOnce, premium * left);
+        EXPECT_EQ(PolicyOverTime(ReadForWorth(atOnce)->At(0)).args.FUP, due.addYears(left)) << plan->traits.planNo;
         const Money charges = plan->traits.unitLinked ? Percent(premium * left, 3) : Money();
         for (const auto& [name, figure] : Told(atOnce)) {
             const std::string shown = std::to_string(plan->traits.planNo) + ", " + name.toStdString();
