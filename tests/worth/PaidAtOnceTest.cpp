@@ -45,6 +45,7 @@ protected:
                       {{"PlanInternalNo", sold.PlanInternalNo},
                        {"Term", sold.Term},
                        {"SumAssured", QVariant::fromValue(sold.SumAssured)},
+                       {"AccidentAmount", QVariant::fromValue(sold.AccidentAmount)},
                        {"SurvivalBenefitOption", QVariant::fromValue(sold.SurvivalBenefitOption)},
                        {"AnnuityMode", sold.AnnuityMode},
                        {"AnnuityOptionInternalNo", sold.AnnuityOptionInternalNo},
@@ -117,7 +118,8 @@ TEST_P(PaidAtOnce, NothingBecomesLess)
     EXPECT_GT(offered.size(), 40);
 }
 
-// The sum was reduced to a third after two years, and a year later the rest was paid at once. What a plan gives back is what was paid.
+// The sum was reduced to a third after two years, without the accident cover that one plan had, and a year later the rest was paid at once. What a
+// plan gives back is what was paid.
 TEST_P(PaidAtOnce, PremiumsComeBackAsTheyWerePaid)
 {
     for (const auto& [planNo, atMaturity] : {std::pair(50, false), {101, false}, {102, false}, {1221, false}, {94, true}}) {
@@ -126,9 +128,10 @@ TEST_P(PaidAtOnce, PremiumsComeBackAsTheyWerePaid)
         sold.SumAssured = 3'00'000;
         plans::BenefitArgs third = sold;
         third.SumAssured = 1'00'000;
+        if (atMaturity) sold.AccidentAmount = 3'00'000;
         const Money premium = PriceOf(plan, sold), ofThird = PriceOf(plan, third);
         const int left = sold.PremiumPayingTerm - 3, policy = Enter(sold, 3, premium, due.addYears(-1));
-        LedgerTest::Convert(policy, due.addYears(-1), {{"SumAssured", 1'00'000}, {"Premium", QVariant::fromValue(ofThird)}});
+        LedgerTest::Convert(policy, due.addYears(-1), {{"SumAssured", 1'00'000}, {"AccidentAmount", 0}, {"Premium", QVariant::fromValue(ofThird)}});
         const auto givenBack = [&] {
             const PolicyOverTime goesOn(ReadForWorth(policy)->At(0));
             const Worth then = goesOn.On(goesOn.Matures());
