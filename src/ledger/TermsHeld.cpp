@@ -192,17 +192,18 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     if (!plan || &held == &periods.front()) return;
     plans::FormerPremiums& former = policy.Former;
     const QDate from = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
-    former.Next = {from, policy.Premium, PaidForTheSum(*plan, policy)};
+    former.Next = {{from, policy.Premium}, PaidForTheSum(*plan, policy)};
     const Period* period = nullptr;
     plans::TPolicyDetail then;
     for (const plans::Flow& paid : Instalments(policy.DOC, from)) {
         if (const Period* const own = &PeriodOn(paid.Date); own != period) PutOn(*(period = own), true, then = policy);
-        former.Paid.push_back({paid.Date, paid.Amount, Money::MulDiv(paid.Amount, PaidForTheSum(*plan, then), then.Premium)});
+        former.Paid.push_back({paid, Money::MulDiv(paid.Amount, PaidForTheSum(*plan, then), then.Premium)});
     }
 }
 
 void TermsHeld::PutOnDue(plans::TPolicyDetail& policy, QDate due) const
 {
+    policy.FUP = due;
     if (HaveChanged()) PutOn(due.isValid() ? PeriodOn(due) : periods.back(), false, policy);
 }
 

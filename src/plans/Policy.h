@@ -43,9 +43,8 @@ struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's pric
     Money Amount{};
 };
 
-struct PaidPremium {
-    QDate Date{};
-    Money Amount{}, ForTheSum{};    // the second without accident cover and riders
+struct PaidPremium : Flow {
+    Money ForTheSum{};    // without accident cover and riders
 };
 
 struct FormerPremiums {    // of a stored policy, on terms that a conversion has changed
