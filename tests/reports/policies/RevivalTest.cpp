@@ -379,9 +379,11 @@ TEST_P(SurrenderForm, ADayInThePastHasTheTermsOfThen)
     Convert(policy, D("5.3.2023"), {{"SumAssured", 50'000}, {"Mode", "H"}, {"Premium", 1'100}});
     Deposit(policy, D("5.3.2023"), 1);
     Convert(policy, D("5.9.2023"), {{"Mode", "P"}, {"Premium", 12'000}});
-    Deposit(policy, D("5.9.2023"), 1);
-    for (const auto& [date, terms] :
-         {std::pair("10.6.2022", "Yly 1,00,000.00 4,000.00"), {"10.4.2023", "Hly 50,000.00 1,100.00"}, {"10.9.2023", "One 50,000.00 12,000.00"}}) {
+    Deposit(policy, D("5.10.2023"), 1);
+    for (const auto& [date, terms] : {std::pair("10.6.2022", "Yly 1,00,000.00 4,000.00"),
+                                      {"10.4.2023", "Hly 50,000.00 1,100.00"},
+                                      {"10.9.2023", "Hly 50,000.00 1,100.00"},
+                                      {"10.10.2023", "One 50,000.00 12,000.00"}}) {
         const print::Blocks body = Letter(policy, date).body;
         EXPECT_EQ((After(body, "Mode :") + After(body, "Sum Assured :") + After(body, "Premium :")).join(' '), terms);
     }
