@@ -195,8 +195,14 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     former.Next = {{from, policy.Premium}, PaidForTheSum(*plan, policy)};
     const Period* period = nullptr;
     plans::TPolicyDetail then;
-    for (const plans::Flow& paid : Instalments(policy.DOC, from)) {
+    const auto soldAs = [](const plans::TPolicyDetail& p) {
+        return std::tie(p.PlanInternalNo, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured, p.AccidentAmount);
+    };
+    for (plans::Flow paid : Instalments(policy.DOC, from)) {
         if (const Period* const own = &PeriodOn(paid.Date); own != period) PutOn(*(period = own), true, then = policy);
+        // Where only the premium has changed, it was put right, as by an import.
+        if (period != &held && soldAs(then) == soldAs(policy))
+            paid.Amount = then.Premium = former.IncludeRest ? policy.Premium : held.terms.PremiumOn(paid.Date);
         former.Paid.push_back({paid, Money::MulDiv(paid.Amount, PaidForTheSum(*plan, then), then.Premium)});
     }
 }

@@ -145,3 +145,15 @@ TEST_P(PaidAtOnce, PremiumsComeBackAsTheyWerePaid)
         EXPECT_NEAR(givenBack().ToDouble(), (paid + 50'000).ToDouble(), 20) << planNo;
     }
 }
+
+// The insurer's file has another premium than the agent typed, and becomes a conversion. What was paid before it was the right one, too.
+TEST_P(PaidAtOnce, APremiumThatIsPutRightWasTheSameBefore)
+{
+    for (const int planNo : {94, 174, 179, 1221}) {
+        const plans::BenefitArgs sold = *SoldFor(*plans::FindPlan(planNo));
+        const Money premium = PriceOf(*plans::FindPlan(planNo), sold);
+        const int mistyped = Enter(sold, 5, premium * 2, due);
+        LedgerTest::Convert(mistyped, due, {{"Premium", QVariant::fromValue(premium)}});
+        EXPECT_EQ(Shown(Told(mistyped)), Shown(Told(Enter(sold, 5, premium, due)))) << planNo;
+    }
+}
