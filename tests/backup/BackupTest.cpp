@@ -280,22 +280,23 @@ TEST_P(Backups, KnowWhichMessagesHaveGoneOutSince)
              {"MemberInternalNo", member},
              {"MobileNo", "91980000000" + QString::number(key)},
              {"SentOn", sentOn},
+             {"SMSScheduleID", 1},
              {"Subject", "wish"}});
     };
     for (const int member : {1, 2}) Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", "M" + QString::number(member)}});
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 1}});
     for (const int key : {1, 2}) message(key, key, {});
     db->Run("update IdGenerator set Id = 10 where TableName = 'SMSQueue'");
     BackupDatabase(*db, archive);
     const QDateTime sent = Now().addSecs(60);
-    db->Run("update SMSQueue set SentOn = :sent where SMSID = 1", {{"sent", sent}});
+    db->Run("update SMSQueue set SentOn = :sent, SMSScheduleID = null where SMSID = 1", {{"sent", sent}});    // The schedule was deleted.
     Put(*db, "Member", {{"MemberInternalNo", 3}, {"Name", "M3"}});
     message(5, 2, sent);
     message(6, 3, sent);
     EXPECT_EQ(RefusedRestore(), "");
-    EXPECT_EQ(RowsOf(*db,
-                     "select coalesce(MemberInternalNo, 0), MobileNo, case when SentOn is null then 'waits' else 'sent' end, Subject from SMSQueue "
-                     "order by 2"),
-              QStringList({"1|919800000001|sent|wish", "2|919800000002|waits|wish", "2|919800000005|sent|wish", "0|919800000006|sent|wish"}));
+    EXPECT_EQ(RowsOf(*db, "select coalesce(MemberInternalNo, 0), MobileNo, case when SentOn is null then 'waits' else 'sent' end, Subject, "
+                          "coalesce(SMSScheduleID, 0) from SMSQueue order by 2"),
+              QStringList({"1|919800000001|sent|wish|1", "2|919800000002|waits|wish|1", "2|919800000005|sent|wish|1", "0|919800000006|sent|wish|0"}));
 }
 
 // An agent restores an archive and then, to look something up, the same one again.
