@@ -14,6 +14,7 @@
 #include "platform/system/Tr.h"
 #include <QFileInfo>
 #include <QSqlRecord>
+#include <fcntl.h>
 #include <sqlite3.h>
 
 namespace backup {
@@ -150,6 +151,18 @@ void KeepSent(Database& db, const QString& backup)
     book.Execute("pragma journal_mode = delete");    // The live file gets the mode with the pages, and nobody else could open it.
 }
 
+const QString inUse = "Another program is using the database. Please close it on every desk and try again.";
+
+// SQLite locks its file for as long as a program has it open.
+bool IsOpenElsewhere(const QString& file)
+{
+    QFile locked(file);
+    struct flock lock {
+        .l_type = F_WRLCK
+    };
+    return locked.open(QIODevice::ReadWrite) && fcntl(locked.handle(), F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+}
+
 QString NameForDamaged(const QString& file) { return file + Now().toString(".yyyyMMdd-HHmmss") + ".damaged"; }
 
 // What was entered since the backup can mostly still be read there.
@@ -177,7 +190,7 @@ void RestoreDatabase(Database& db, const QString& archive, const std::function<v
     };
     try {
         KeepDamaged(db);
-        const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
+        const Alone alone(db, inUse);
         db.IsServer() ? db.Transaction(replace) : replace();
     } catch (const CommitUnanswered&) {
         throw;
@@ -198,6 +211,7 @@ bool IsWrecked(const QString& file)
 void RestoreOverWreck(const QString& file, const QString& archive, const std::function<void()>& agreed)
 {
     const Snapshot snapshot = Confirmed(archive, agreed);
+    if (IsOpenElsewhere(file)) throw DatabaseError{inUse};
     const QString aside = NameForDamaged(file);
     ReplaceFile(file, [&](const QString& temporary) {
         // The wreck is copied, not moved: without its file the next start would make a new, empty database.

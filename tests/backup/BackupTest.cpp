@@ -14,6 +14,7 @@
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include <QThread>
 #include <csignal>
 #include <sys/resource.h>
 
@@ -362,9 +363,19 @@ TEST(WreckedDatabase, SpoilsNoArchiveAndCanBeRestoredOver)
     const qsizetype page = db->Int("select rootpage - 1 from sqlite_master where name = 'CommissionRate'") * 4096;
     db.Close();
     for (const qsizetype at : {page, qsizetype(0)}) {
-        ReplaceFile(file, FileContent(file).replace(at, 100, QByteArray(100, 'x')));
+        Desk companion([&] {
+            const auto open = db.Connect();
+            pause();
+        });
+        while (!QFile::exists(file + "-shm")) QThread::msleep(10);
+        if (at) companion.Kill();
+        if (QFile wreck(file); wreck.open(QIODevice::ReadWrite) && wreck.seek(at)) wreck.write(QByteArray(100, 'x'));
         EXPECT_EQ(IsWrecked(file), at == 0);
         if (at == 0) {
+            // What it saves from now on would be lost with the wreck.
+            EXPECT_EQ(RefusalOf([&] { RestoreOverWreck(file, archive); }),
+                      "Another program is using the database. Please close it on every desk and try again.");
+            companion.Kill();
             RestoreOverWreck(file, archive);
             db.Open();
         } else {
