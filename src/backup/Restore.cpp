@@ -4,7 +4,7 @@
 #include "backup/archive/TBackupFile.h"
 #include "backup/engines/Server.h"
 #include "backup/engines/SqliteFile.h"
-#include "platform/data/RecordSet.h"
+#include "platform/data/Database.h"
 #include "platform/data/Schema.h"
 #include "platform/data/Show.h"
 #include "platform/data/Version.h"
@@ -71,16 +71,14 @@ void Bring(Database& db, Database& book, const QString& table)
     const QSqlRecord known = book.Run("select * from Live" + table).record();
     book.Execute("create index temp.ix" + table + " on Live" + table + " (" + known.fieldName(0) + ')');
     QStringList columns;
-    QList<int> places;
     std::vector<QVariantList> rows;
     db.Attempt([&] {
-        QSqlQuery live = db.Run("select * from " + table);
-        const QSqlRecord all = live.record();
-        for (int place = 0; place < all.count(); ++place)
-            if (known.contains(all.fieldName(place))) columns << all.fieldName(place), places << place;
-        while (live.next()) {
+        const QSqlRecord live = db.Run("select * from " + table + " where 1 = 0").record();
+        for (int i = 0; i < known.count(); ++i)
+            if (live.contains(known.fieldName(i))) columns << known.fieldName(i);
+        for (QSqlQuery row = db.Run("select " + columns.join(", ") + " from " + table); row.next();) {
             rows.emplace_back();
-            for (const int place : places) rows.back() << live.value(place);
+            for (int i = 0; i < columns.size(); ++i) rows.back() << row.value(i);
         }
     });
     if (!rows.empty()) book.Insert("Live" + table, columns, rows);
