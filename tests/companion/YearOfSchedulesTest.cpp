@@ -424,8 +424,9 @@ protected:
         const int moment = moments() % 3 ? int(moments() % 700) : -1;    // in milliseconds, as long as it takes
         const bool isServer = db->IsServer();
         db.Close();
+        QString refusal;
         const auto restore = [&](const DatabasePlace& place) {
-            RefusalOf([&] { backup::RestoreDatabase(*std::make_unique<Database>(place), archive.file); });
+            refusal = RefusalOf([&] { backup::RestoreDatabase(*std::make_unique<Database>(place), archive.file); });
         };
         if (moment < 0) {
             restore(db.Place());
@@ -452,7 +453,7 @@ protected:
         EXPECT_EQ(Difference(Cells(*db) + (isRestored ? QStringList() : CellsOf(*db, *Schema::Get().Find("SMSQueue"))),
                              isRestored ? archive.cells : before),
                   "");
-        EXPECT_TRUE(isRestored || moment >= 0);
+        EXPECT_TRUE(isRestored || moment >= 0) << qPrintable(refusal);
         return isRestored;
     }
     void RestoreSome()
