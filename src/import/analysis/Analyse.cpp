@@ -197,6 +197,8 @@ void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRo
             names << record->holder;
         }
     if (!matcher) matcher.emplace(book, names, options.developmentOfficer);
+    for (auto& record : records)
+        if (record && record->plan.JointLife) matcher->ShareSurname(*record);
     const auto take = [&](const TPolicyRecord& record, bool isLeftOut) {
         if (isLeftOut || record.DOC <= options.commencedAfter) {
             // It still tells what the source calls its holder, whom the user may have put right in the book.

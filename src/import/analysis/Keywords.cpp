@@ -72,6 +72,9 @@ bool IsOfRegion(const QString& before)
     return before.toUpper().contains(region);
 }
 
+// Where no ages are known, nobody is.
+bool IsChild(const TPolicyRecord& record) { return record.age && record.IsMinor(); }
+
 // The letters of a line end here.
 qsizetype EndOfLetters(const QString& line)
 {
@@ -236,32 +239,32 @@ void Keywords::ExtractCityDistrictState(Address& address) const
 
 // ---- two names in one field
 
-// ANIL SHAH & MEENA SHAH, or ANIL AND MEENA SHAH
+// ANIL SHAH & MEENA SHAH
 bool Keywords::SplitCouple(TPolicyRecord& record) const
 {
     static const QRegularExpression both("^(.+?)\\s*(?:&|\\bAND\\b)\\s*(.+)$", QRegularExpression::CaseInsensitiveOption);
     const QRegularExpressionMatch names = both.match(record.holder);
     if (!names.hasMatch()) return false;
-    QString first = names.captured(1), second = names.captured(2);
+    const QString first = names.captured(1);
+    QString second = names.captured(2);
     if (std::ranges::any_of(Of('S'), [&](const Rule& rule) { return rule.keyword.trimmed() == first.toUpper(); })) {
         CleanName(second);
         record.holder = first + ' ' + second;    // MR & MRS SHAH: she has no name of her own.
         return false;
     }
-    QString bare = first;
-    CleanName(bare);
-    if (!bare.contains(' ') && second.contains(' ')) first += ' ' + second.section(' ', -1);
     record.holder = first;
     record.proposer = second;
     return true;
 }
 
 // What stands before a marker is the proposer. The life assured follows it or a separator, or stands in the first line of the address. A last P is an
-// initial where that line is the house of others, too.
+// initial beside another marker, of whoever isn't known to be a child, and where that line is the house of others, too.
 bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const
 {
     const QString other = proposer.trimmed().isEmpty() ? record.address.Add1 : proposer;
-    if (CutEnd(holder, " PR") || (!record.sharesFirstLine && CutEnd(holder, " P"))) {
+    QString both = holder + ' ' + other;
+    const bool isInitial = !IsChild(record) || record.sharesFirstLine || TakeMarker(both);
+    if (CutEnd(holder, " PR") || (!isInitial && CutEnd(holder, " P"))) {
         proposer = std::exchange(holder, other);
         return true;
     }
@@ -278,7 +281,7 @@ bool Keywords::TakeMarker(QString& name) const
     if (Of('P').empty()) return false;
     if (RemoveFirst(name, " PR ", " ") || CutEnd(name, " PR")) return true;
     const Rule* marker = FirstIn(name, 'P');
-    return (marker && RemoveFirst(name, marker->keyword)) || RemoveFirst(name, " P ", " ");    // Beside another marker, P is an initial.
+    return marker && RemoveFirst(name, marker->keyword);
 }
 
 // A separator at either end of the second name means that the first one is the proposer.
@@ -311,8 +314,9 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         proposer = firstLine;
         lineUsed = true;
     }
-    found = found || TakeMarker(proposer) || FirstIn(proposer, 'L');    // SUNIL P PATIL PR has a marker and an initial.
-    if (!found || (isInLine && IsAddress(firstLine))) {                 // KALI PADA DAS has the name of a hamlet.
+    // In SUNIL P PATIL PR, as in the name of a grown-up, P is an initial.
+    found = found || TakeMarker(proposer) || (IsChild(record) && RemoveFirst(proposer, " P ", " ")) || FirstIn(proposer, 'L');
+    if (!found || (isInLine && IsAddress(firstLine))) {    // KALI PADA DAS has the name of a hamlet.
         proposer.clear();
         lineUsed = false;
     }

@@ -64,6 +64,8 @@ QStringList WithThoseOfTheBook(QStringList names)
     return names;
 }
 
+bool IsOfChild(const TPolicyRecord& r) { return r.proposer != r.holder && !r.plan.JointLife; }
+
 bool IsCutOff(const Address& address, const Address& whole)
 {
     return address.City.isEmpty() && !whole.City.isEmpty() &&
@@ -100,6 +102,18 @@ Matcher::Matcher(WorkBook& book, const QStringList& names, bool developmentOffic
 }
 
 // ---- policies
+
+// RAVI AND LATHA RAVI have no surname, nor have ROHIT AND KIRAN DEVI.
+void Matcher::ShareSurname(TPolicyRecord& couple) const
+{
+    const QString one = BareName(couple.holder);
+    QStringList other = BareName(couple.proposer).split(' ');
+    other.removeAll(one);
+    const Name& name = names.Read(other.join(' '));
+    if (one.contains(' ') || name.surname.isEmpty()) return;
+    const auto surname = std::ranges::find(name.words, name.surname, &Name::Word::text);
+    couple.holder += ' ' + CapitaliseWords(other[surname - name.words.begin()]);
+}
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)
 {
@@ -138,9 +152,12 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
         if (const int holder = personByKey.value(stored.holder, none); holder != none) {
             AddName(holder, record.holder);
             AddBirthDate(holder, record.DOB);
+            if (IsOfChild(record)) people[holder].childOn = record.DOC;
         }
-        const int proposer = record.proposer == record.holder ? none : personByKey.value(stored.proposer, none);
-        if (proposer != none) AddName(proposer, record.proposer);
+        // Who has grown up may own his policy by now, though the line still names his father.
+        const int second = record.plan.JointLife ? stored.jointHolder : stored.proposer;
+        if (const int other = personByKey.value(second, none); other != none && second != stored.holder && record.proposer != record.holder)
+            AddName(other, record.proposer);
         if (!record.address.Lines().isEmpty()) AddAddress(home, record.address, true);
     }
     const int row = memberByCode.value((record.familyCode + '\n' + record.personCode).toUpper(), none);
@@ -176,16 +193,18 @@ bool Matcher::IsAnother(const TPolicyRecord& record, const StoredPolicy& stored)
 
 void Matcher::Finish()
 {
-    const auto find = [this](const TPolicyRecord& record, int home) {
-        const int person = Find(ProposerOf(record), home);
+    const auto find = [this](const TPolicyRecord& record, int holder, int home) {
+        Newcomer second = ProposerOf(record);
+        second.other = holder;
+        const int person = Find(second, home);
         if (person != none && people[person].home == none) MoveTo(person, home);
         return person == none ? none : RowOf(person);
     };
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.proposer == record.holder) continue;
-        const int home = people[personByRow[policy.holder]].home;
-        int second = find(record, home);
+        const int holder = personByRow[policy.holder], home = people[holder].home;
+        int second = find(record, holder, home);
         if (second == none && record.plan.JointLife) {
             const QString told = keywords.SexOf(record.proposerSalutation), other = book.members[policy.holder].Sex == "F" ? "M" : "F";
             second = RowOf(
@@ -201,7 +220,7 @@ void Matcher::Finish()
         if (home == none || (stored.proposer && !lacksLife)) continue;
         const TPolicyRecord& record = change.record;
         if (record.proposer == record.holder) continue;
-        const int second = find(record, home);
+        const int second = find(record, personByKey.value(stored.holder, none), home);
         if (!stored.proposer) change.proposer = second;
         if (lacksLife) change.jointHolder = second;
     }
@@ -238,7 +257,8 @@ Matcher::Newcomer Matcher::Born(const QString& name, const Address& address, QDa
 Matcher::Newcomer Matcher::HolderOf(const TPolicyRecord& r)
 {
     Newcomer holder = Born(r.holder, r.address, r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
-    holder.isChild = r.proposer != r.holder && !r.plan.JointLife;
+    holder.isChild = IsOfChild(r);
+    holder.knowsFamily = !holder.from.isValid();    // Where no age tells who he is, his house must.
     if (holder.isChild && !holder.from.isValid()) holder.from = r.DOC.addYears(-18);
     holder.sex = SexOf(holder.name, r.holderSalutation);
     return holder;
@@ -260,7 +280,7 @@ int Matcher::WeighBirth(const Newcomer& one, const Person& other) const
         if (its == other.births.end()) return ruledOut;
         return its != other.births.begin() || (one.born.day() == 1 && one.born.month() == 1) ? commonBirthDate : sameBirthDate;
     }
-    if (!other.about.isValid()) return 0;
+    if (!other.about.isValid()) return one.isProposer && other.childOn > one.to ? ruledOut : 0;
     if ((one.from.isValid() && other.about < one.from) || (one.to.isValid() && other.about > one.to)) return ruledOut;
     return one.from.isValid() && one.to.isValid() ? sameAge : 0;
 }
@@ -283,19 +303,20 @@ int Matcher::Weigh(const Newcomer& one, const Person& other, int home) const
     auto likeness = NameLikeness::Other;
     for (const Name* name : other.names) likeness = std::min(likeness, Compare(one.name, *name));
     // A child is no brother or sister whose name is alike, nor the father whose name it has behind its own.
-    const bool mayBeRelative = likeness == NameLikeness::Slip || (likeness > NameLikeness::TurnedRound && !other.about.isValid());
+    const bool mayBeRelative =
+        likeness == NameLikeness::Slip || (likeness > NameLikeness::TurnedRound && !other.about.isValid() && !other.childOn.isValid());
     if (likeness == NameLikeness::Other || (one.isChild && mayBeRelative)) return ruledOut;
     return WeightOf(likeness) + birth + WeighAddress(one, other, home);
 }
 
-// Whom most speaks for. Where that is as much for two, he is neither, unless they bear this very name.
+// Whom most speaks for. Where that is as much for two, he is neither, unless he is a holder and they bear this very name.
 int Matcher::Find(const Newcomer& one, int home) const
 {
     int best = none, most = enough - 1;
     bool isOneOfTwo = false;
     const auto weigh = [&](const std::vector<int>& some) {
         for (const int person : some) {
-            if (person == best || (one.isNew && people[person].row != none)) continue;
+            if (person == best || person == one.other || (one.isNew && people[person].row != none)) continue;
             const int weight = Weigh(one, people[person], home);
             isOneOfTwo = weight == most ? best != none : isOneOfTwo && weight < most;
             if (weight > most) best = person, most = weight;
@@ -307,7 +328,7 @@ int Matcher::Find(const Newcomer& one, int home) const
     for (const Places::Neighbour& near : places.Near(one.place))
         for (const Known& known : homesAt[near.place]) weigh(homes[known.home].people);
     const auto isHisName = [&](const Name* name) { return Compare(*name, one.name) == NameLikeness::Same; };
-    return isOneOfTwo && std::ranges::none_of(people[best].names, isHisName) ? none : best;
+    return isOneOfTwo && (one.isProposer || std::ranges::none_of(people[best].names, isHisName)) ? none : best;
 }
 
 // ---- where does he live?
@@ -346,7 +367,8 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address)
     int best = none, most = -1;
     for (const int home : homesByName.values(name.toUpper())) {
         const Place& its = places[homes[home].places[0]];
-        if (!MayBeOneHouse(its, places[place])) continue;
+        const bool isThere = std::ranges::any_of(homes[home].people, [&](int one) { return BareName(people[one].member.Name) == BareName(name); });
+        if (isThere || !MayBeOneHouse(its, places[place])) continue;
         if (const int likeness = Similarity(its.key, places[place].key); likeness > most) best = home, most = likeness;
     }
     return best;
@@ -356,7 +378,7 @@ int Matcher::FindOrAddHome(const TPolicyRecord& r, int home)
 {
     const bool byHolder = developmentOfficer || !r.IsMinor() || r.proposer == r.holder;
     const QString name = byHolder ? r.holder : r.proposer;
-    if (home == none && !(byHolder && memberNames.contains(name.toUpper()))) home = FindHomeNamed(name, r.address);
+    if (home == none) home = FindHomeNamed(name, r.address);
     return home == none ? AddFamily({{}, name, byHolder ? r.holderSalutation : r.proposerSalutation, {}, r.address}) : home;
 }
 
@@ -514,6 +536,7 @@ void Matcher::LearnBirthDate(int person, const TPolicyRecord& r)
         member.BirthDate = r.DOB;
         AddBirthDate(person, r.DOB);
     }
+    if (IsOfChild(r)) people[person].childOn = r.DOC;
     if (r.DOB.isValid() || !r.age) return;
     const QDate born = r.DOC.addYears(-*r.age), latest = r.plan.NearBirthday ? born.addMonths(6) : born;
     const auto [from, to] = bornBetween.value(row, {QDate(1800, 1, 1), latest});

@@ -17,6 +17,8 @@ public:
     // `names`: all of the source. A development officer's file lists the clients of many agents, so an address makes no family.
     Matcher(WorkBook& book, const QStringList& names, bool developmentOfficer);
 
+    // ANIL AND MEENA SHAH are ANIL SHAH and MEENA SHAH.
+    void ShareSurname(TPolicyRecord& couple) const;
     void AddImportedPolicy(TPolicyRecord record);
     // Another program brings its families and members, which its policies then name by their codes.
     void ImportOtherFamilies(const SourceRows& source);
@@ -39,6 +41,7 @@ private:
         std::vector<const Name*> names{};    // also those that the source has for him in stored policies
         std::vector<QDate> births{};         // likewise
         QDate about{};                       // The first of them. Where only an age is known, an assumed one.
+        QDate childOn{};                     // Somebody proposed him then.
         QString sex{};
     };
     struct Home {
@@ -63,6 +66,7 @@ private:
         bool isProposer = false;
         bool knowsFamily = false;    // Then a namesake in town is somebody else.
         bool isNew = false;          // Nobody in the tree is he.
+        int other = none;            // He isn't this person, whom the line names beside him.
     };
 
     int FindOrAddMember(const TPolicyRecord& record);

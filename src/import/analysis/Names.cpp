@@ -24,10 +24,10 @@ struct SharedWord {
     const char* sex = "";
     bool isBefore = false;    // His own name follows.
 };
-constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},  {"SINGH", "M"},  {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},
-                                      {"PRASAD", "M"}, {"ALI"},         {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"},
-                                      {"KAUR", "F"},   {"DEVI", "F"},   {"RANI", "F"},          {"BEGUM", "F"},      {"BIBI", "F"},
-                                      {"BANO", "F"},   {"KHATUN", "F"}, {"PARVEEN", "F"},       {"BAI", "F"},        {"SELVI", "F"}};
+constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},   {"SINGH", "M"}, {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},  {"DAYAL", "M"},
+                                      {"PRASAD", "M"},  {"ALI"},        {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},
+                                      {"DEVI", "F"},    {"RANI", "F"},  {"BEGUM", "F"},         {"BIBI", "F"},       {"BANO", "F"},   {"KHATUN", "F"},
+                                      {"PARVEEN", "F"}, {"BAI", "F"},   {"SELVI", "F"}};
 
 QString Spelt(const QString& word)
 {
@@ -76,17 +76,17 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
     return own;
 }
 
-// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL is a man.
+// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b");
+    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS\\b|PARVEEN \\w)");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
     for (size_t i = 0; i < name.words.size(); ++i) {
         const SharedWord* word = FindShared(name.words[i].text);
         const QString told = word ? word->sex : "";
-        const bool isMansName = i == name.given && i + 1 < name.words.size() && name.words[i + 1].isShared;
+        const bool isMansName = i == name.given && ((i + 1 < name.words.size() && name.words[i + 1].isShared) || written.contains(man));
         if (told == "F" && !isMansName) return told;
         if (told == "M" && i != name.given && !QString("AIU").contains(given.back())) sex = told;
     }
@@ -94,6 +94,24 @@ QString SexOf(const QString& written, const QString& given, const Name& name)
 }
 
 bool SoundAlike(const QString& one, const QString& other) { return Soundex(one) == Soundex(other) && Similarity(one, other) >= similarEnough; }
+
+// OM PRAKASH RAO as the other is written, who has OMPRAKASH in one word.
+std::optional<Name> JoinedAs(const Name& other, const Name& one)
+{
+    for (size_t i = 0; i + 1 < one.words.size(); ++i) {
+        const QString &first = one.words[i].text, &second = one.words[i + 1].text;
+        const auto both = std::ranges::find_if(other.words, [&](const Name::Word& word) {
+            return word.text.size() == first.size() + second.size() && word.text.startsWith(first) && word.text.endsWith(second);
+        });
+        if (both == other.words.end() || one.words[i].IsInitial() || one.words[i + 1].IsInitial()) continue;
+        Name joined = one;
+        joined.words[i] = *both;
+        joined.words.erase(joined.words.begin() + long(i) + 1);
+        joined.given -= joined.given > i;
+        return joined;
+    }
+    return {};
+}
 }
 
 QString BareName(const QString& name)
@@ -175,6 +193,8 @@ const Name& Names::Read(const QString& name) const
 NameLikeness Compare(const Name& one, const Name& other)
 {
     if (one.words == other.words) return NameLikeness::Same;
+    if (const auto joined = JoinedAs(other, one)) return Compare(*joined, other);
+    if (const auto joined = JoinedAs(one, other)) return Compare(one, *joined);
     const bool hasSameGiven = one.words[one.given] == other.words[other.given];
     if (one.anyOrder == other.anyOrder) return hasSameGiven || one.surname != other.surname ? NameLikeness::TurnedRound : NameLikeness::Other;
     using Word = const Name::Word&;
@@ -200,7 +220,8 @@ NameLikeness Compare(const Name& one, const Name& other)
     const int own = pair([](Word a, Word b) { return a == b && !a.isShared && !a.IsInitial(); });
     pair([](Word a, Word b) { return a == b; });
     const bool hasGiven = !its.Lacks(one.given) && !others.Lacks(other.given);
-    const bool hasOtherGiven = its.Lacks(one.given) && others.Lacks(other.given);    // though it may fit an initial
+    // Though it may fit an initial: BALU SURESH isn't B SURESH.
+    const bool hasOtherGiven = (its.Lacks(one.given) && others.Lacks(other.given)) || (one.isGivenSure && other.isGivenSure && !hasSameGiven);
     const int initials = pair([](Word a, Word b) { return (a.IsInitial() || b.IsInitial()) && a.initial == b.initial; });
 
     if (its.left && others.left) {
@@ -208,7 +229,7 @@ NameLikeness Compare(const Name& one, const Name& other)
         const auto isInitial = [](Word word) { return word.IsInitial(); };
         const bool hasOtherInitial = its.LacksAny(isInitial) || others.LacksAny(isInitial);
         if (hasGiven && !hasOtherInitial && !(its.LacksAny(isOwn) && others.LacksAny(isOwn))) return NameLikeness::LacksWords;
-        if (hasGiven && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
+        if (hasGiven && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
         const auto left = [](const Side& side) { return side.name.words[std::countr_zero(side.left)].text; };
         const bool isOneWord = std::has_single_bit(its.left) && std::has_single_bit(others.left);
         return isOneWord && SoundAlike(left(its), left(others)) ? NameLikeness::Slip : NameLikeness::Other;

@@ -143,7 +143,9 @@ protected:
         const bool isShort = usual.endsWith('S') && dice.Chance(40);    // ANIL AND MEENA SHAH
         const QString both = (isShort ? one.given : line.holder) + (dice.Chance(50) ? " & " : " AND ") + hers;
         if (both.size() > 40) return;
-        if (isShort) one.names.insert({OnlyLetters(one.given), OnlyLetters(one.given + hers.section(' ', -1))});
+        if (isShort) one.names.insert(OnlyLetters(one.given));
+        for (const QString& word : hers.split(' '))
+            if (isShort && Soundex(word) == Soundex(one.surname)) one.names.insert(OnlyLetters(one.given + word));
         line.holder = both;
         policy.other = one.wife;
     }
@@ -304,7 +306,8 @@ protected:
             const bool isHe = policy.other >= 0 &&
                               (known == persons.end() ? isNamed(people[size_t(policy.other)], second) : known->second.contains(size_t(policy.other)));
             count.Add(isJoint ? WrongSecondLife : WrongProposer, second && !isHe, policy.written + " has " + names[second]);
-            if (policy.other >= 0 && members.contains(size_t(policy.other))) count.Add(isJoint ? NoSecondLife : NoProposer, !second, policy.written);
+            if (const auto he = members.find(size_t(policy.other)); he != members.end())    // A client may not come once more as a second life.
+                count.Add(isJoint ? NoSecondLife : NoProposer, !he->second.contains(second), policy.written + " has " + names[second]);
         }
     }
 
@@ -317,9 +320,9 @@ protected:
             std::vector<Known> known;
             std::array<double, faults.size()> most;    // of each fault in all regions, in percent
         };
-        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 6, 9, 21, 3, 10, 1.5, 0, 0.6, 2.1}},
-                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 3, 10, 0.2, 7, 0.3, 0, 0.4, 0.8}},
-                         {"without ages", false, {Nothing}, {7.5, 16, 18, 33, 2.5, 16, 1.8, 0, 0.9, 2.3}}};
+        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 6, 8, 19, 2.3, 13, 1.4, 16, 0.2, 0.2}},
+                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 3, 10, 0.3, 7, 0.9, 10, 0.2, 0.2}},
+                         {"without ages", false, {Nothing}, {0.5, 12, 7, 16, 0.7, 9, 0.9, 8, 0.2, 0.2}}};
         const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
         const auto percent = [](const Share& share) { return 100.0 * share.wrong / std::max(1, share.all); };
         for (const Way& way : ways) {

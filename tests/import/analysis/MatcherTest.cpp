@@ -91,12 +91,14 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"ARUN P", "ANNA SALAI", "ARUN P||ANNA SALAI"},
                                                                    {"ARUN P", "AT & PO SHIRUR", "ARUN P||AT & PO SHIRUR"},
                                                                    {"SUNIL P", "RAJU", "RAJU|SUNIL|"},
+                                                                   {"AKHIL P", "PRAKASH R PR", "AKHIL P|PRAKASH R|"},
+                                                                   {"PRAKASH R (PR) AKHIL P", "SREE VILAS", "AKHIL P|PRAKASH R|SREE VILAS"},
                                                                    {"DEV P", "VALIYAVEETTIL (H)", "DEV P||VALIYAVEETTIL (H)"},
                                                                    {"ARJUN K", "MADAYI P O KANNUR", "ARJUN K||MADAYI P O KANNUR"},
                                                                    {"ANIL PATIL PR", "RIYA D/O ANIL", "RIYA D/O ANIL|ANIL PATIL|"},
                                                                    {"RAJU", "NEAR P W D COLONY", "RAJU||NEAR P W D COLONY"}};
     for (const auto& [name, line, expected] : cases) {
-        TPolicyRecord record{.holder = name, .address = {line}};
+        TPolicyRecord record{.holder = name, .address = {line}, .age = 5};
         keywords.SplitHolderAndProposer(record);
         for (QString* one : {&record.holder, &record.proposer}) keywords.CleanName(*one);
         EXPECT_EQ(record.holder + '|' + record.proposer + '|' + record.address.Add1, expected);
@@ -157,6 +159,7 @@ TEST_F(Matching, AChildWithTheInitialPLivesWhereOthersDo)
         {{at("RAJU", "SUNIL P", child), at("RAJU", "SUNIL P", child), at("RAJU", "USHA P", child)}, "Sunil/Raju, Sunil/Raju, Sunil/Raju"},
         {{at("RAJU", "SUNIL P", child), {.holder = "ANIL P", .add1 = "RAJU", .add2 = "THANA", .pin = "670001", .birth = brother}},
          "Sunil/Raju, Anil/Raju(1)"},
+        {{at("SREE VILAS", "BIJU P", {})}, "Biju P/Biju P"},
         {{at("RAJU", "SUNIL PR", child), at("RAJU", "PRADEEP K", older)}, "Sunil/Raju, Pradeep K/Pradeep K"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
 }
@@ -280,6 +283,8 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "ANIL RAO"}, {.holder = "Anil Rao", .add1 = "OFFICE"}, {.holder = "ANEEL RAO"}},
          "Anil Rao/Anil Rao, Anil Rao/Anil Rao, Anil Rao/Anil Rao"},
         {{{.holder = "ANIL"}, {.holder = "ANIL", .add1 = "OTHER TOWN", .birth = older}}, "Anil/Anil, Anil(1)/Anil(1)"},
+        {{{.holder = "ANIL RAO", .birth = {}, .age = 0}, {.holder = "ANIL RAO", .add1 = "OFFICE", .birth = {}, .age = 0}},
+         "Anil Rao/Anil Rao, Anil Rao(1)/Anil Rao(1)"},
         {{{.holder = "SUNIL RAO", .birth = {}}, {.holder = "SONAL RAO", .birth = {}}}, "Sunil Rao/Sunil Rao, Sunil Rao/Sonal Rao"},
         {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = child}, {.holder = "ANIL"}}, "Anil/Raju, Anil/Anil"},
         {{{.holder = "ANIL RAO", .add1 = "S/O RAM RAO", .add2 = "H NO 45 KATRA"},
@@ -469,6 +474,7 @@ TEST_F(Matching, ATownAndTheNearerNamesakeDecide)
         {{{.holder = "ANIL PR", .add1 = "RAJU", .birth = {1997, 6, 1}}}, "Anil/Raju"},
         {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .pin = "400001", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
         {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
+        {{there, {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "AT POST KALE", .birth = child}}, "Anil/Anil, Anil(1)/Raju"},
         {{{.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}, there}, "Anil/Raju, Anil(1)/Anil"},
         {{there, here, hisFather, hisChild}, "Anil/Anil, Baba/Anil(1), Baba/Baba, Baba/Raju"},
         {{there, here, hisChild, hisFather}, "Anil/Anil, Baba/Anil(1), Baba/Raju, Baba/Baba"}};
@@ -797,9 +803,16 @@ TEST_F(Matching, ACorrectedBirthDateMakesNoSecondClient)
 
 TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
 {
-    for (const char* names : {"SHRI ANIL SHAH & SMT MEENA SHAH", "SHRI ANIL AND SMT MEENA SHAH"}) {
+    for (const auto& [names, each] : {std::pair{"SHRI ANIL SHAH & SMT MEENA SHAH", "Shri Anil Shah|Smt Meena Shah|F"},
+                                      {"SHRI ANIL AND SMT MEENA SHAH", "Shri Anil Shah|Smt Meena Shah|F"},
+                                      {"ANIL AND MEENA ANIL SHAH", "Anil Shah|Meena Anil Shah|F"},
+                                      {"M.VELU & SMT M.SELVI", "M.Velu|Smt M.Selvi|F"},
+                                      {"ROHIT AND KIRAN DEVI", "Rohit|Kiran Devi|F"},
+                                      {"RAVI & LATHA RAVI", "Ravi|Latha Ravi|F"},
+                                      {"M.K.SAJI & MINI SAJI K", "M.K.Saji|Mini Saji K|F"}}) {
         TestDatabase own{Engine::BuiltIn};
-        WorkBook book = Read({{.holder = names, .birth = {}, .plan = 89, .term = 15}});
+        const DataLine line{.policyNo = "1", .holder = names, .birth = {}, .plan = 89, .term = 15};
+        WorkBook book = Analyse(TextOf({line}), Layout::BuiltIn());
         const auto couple = [&] { return QString::number(book.policies[0].holder) + QString::number(book.policies[0].jointHolder); };
         book.ChangeHolder(0, 1);
         EXPECT_EQ(couple(), "10");
@@ -808,7 +821,10 @@ TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
         SaveImport(book);
         EXPECT_EQ(RowsOf(*own, "select h.PrintName, j.PrintName, j.Sex from PolicyProposal join Member h on h.MemberInternalNo = HolderInternalNo "
                                "join Member j on j.MemberInternalNo = JointHolderInternalNo and j.FamilyInternalNo = h.FamilyInternalNo"),
-                  QStringList("Shri Anil Shah|Smt Meena Shah|F"));
+                  QStringList(each));
+        const QString hers = own->Value("select Name from Member where Sex = 'F'").toString();
+        const DataLine herOwn{.policyNo = "2", .holder = hers.toUpper(), .birth = {}};
+        EXPECT_EQ(Tree(Analyse(TextOf({line, herOwn}), Layout::BuiltIn())).section('/', 1), hers + '*') << "in a later file";
     }
 }
 
@@ -822,6 +838,16 @@ TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
     EXPECT_EQ(import({of}), "");
     EXPECT_EQ(import({of, {.policyNo = "2", .holder = "ANIL RAO"}}), "Anil Rao");
     EXPECT_EQ(Analyse(TextOf({of}), Layout::BuiltIn()).unchanged, 1);
+}
+
+// The line of his policy still names his father.
+TEST_F(Matching, WhoHasGrownUpAndOwnsHisPolicyIsNotHisFather)
+{
+    const DataLine son{.policyNo = "1", .holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = {}, .age = 5},
+        father{.policyNo = "2", .holder = "ANIL RAO", .birth = {}, .age = 0};
+    SaveImport(Analyse(TextOf({son}), Layout::BuiltIn()));
+    db->Run("update PolicyProposal set ProposerInternalNo = HolderInternalNo");
+    EXPECT_EQ(Tree(Analyse(TextOf({son, father}), Layout::BuiltIn())), "Anil Rao/Anil Rao");
 }
 
 // They are told apart by their houses, for the program as for the user who chooses one.
@@ -853,9 +879,15 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook book = Read({{.holder = "ANIL", .add1 = "FLAT 501 LAKE TOWERS", .birth = {1975, 1, 1}},
                                 {.holder = "ANIL PR", .add1 = "RAJU", .add2 = "12 SAI KRUPA", .birth = child}});
     EXPECT_EQ(book.policies[1].proposer, none);
+    const WorkBook ofTwo = Read({{.holder = "ANIL RAO", .birth = older},
+                                 {.holder = "ANIL RAO", .birth = {1979, 8, 9}},
+                                 {.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
+    EXPECT_EQ(ofTwo.policies[2].proposer, none) << "one of the two";
     const WorkBook ofMother =
         Read({{.holder = "SHRI KIRAN RAO"}, {.holder = "SMT KIRAN RAO PR", .add1 = "RAJU RAO", .add2 = "12 M G ROAD", .birth = child}});
     EXPECT_EQ(ofMother.policies[1].proposer, none) << "nor is his uncle the mother";
+    const DataLine son{.holder = "SAJI MATHEW V PR", .add1 = "MATHEW SAJI V", .add2 = "12 M G ROAD", .birth = {}, .age = 0};
+    EXPECT_EQ(Read({son}).policies[0].proposer, none) << "nor he himself, where no ages are known";
     const WorkBook couple = Read({{.holder = "ANIL RAO", .plan = 89}});
     EXPECT_TRUE(book.IsDoubtful(book.policies[1]) && couple.IsDoubtful(couple.policies[0])) << "the user shall look for the second person";
 }

@@ -20,6 +20,8 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"MOHD.ASLAM", "MD ASLAM", Same},
                                                                         {"MANOJ KUMAR", "MANOJ KR.", Same},
                                                                         {"SRI NIVASA RAO P", "SRINIVASA RAO P", Same},
+                                                                        {"OM PRAKASH GUPTA", "OMPRAKASH GUPTA", Same},
+                                                                        {"ALAGARSAMY R", "ALAGAR SAMY RAVI", HasInitials},
                                                                         {"SURESH KUMAR P K", "P K SURESH KUMAR", TurnedRound},
                                                                         {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", TurnedRound},
                                                                         {"ANIL RAM SINGH", "ANIL R SINGH", HasInitials},
@@ -40,6 +42,8 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},         // his wife
                                                                         {"VIJAY SURESH PATIL", "SURESH VIJAY PATIL", Other},    // his father
                                                                         {"SURESH R PATIL", "RAMESH S PATIL", Other},
+                                                                        {"VIJAY SURESH PATIL", "VIJAY ANIL PATIL", Other},
+                                                                        {"R SURESH", "RAMESH SURESH", Other},
                                                                         {"REETABEN MANUBHAI SHAH", "SHAH GITABEN MANUBHAI", Other},
                                                                         {"B MOHAN", "LATHA MOHAN", Other},
                                                                         {"RAMESH K", "KANNAN R", Other}};
@@ -63,6 +67,11 @@ TEST(Names, MayTellAManOrAWoman)
                                     {"GURPREET KAUR GILL", "F"},
                                     {"DEVI MURUGAN", "F"},
                                     {"DEVI LAL", ""},
+                                    {"DEVI DAYAL SINGH", ""},
+                                    {"DEVI DAS", ""},
+                                    {"KIRAN DEVI", "F"},
+                                    {"PARVEEN SHARMA", ""},
+                                    {"SHABANA PARVEEN", "F"},
                                     {"REUBEN PINTO", ""}})
         EXPECT_EQ(names.Read(name).sex, sex) << name;
 }
