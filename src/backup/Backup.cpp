@@ -4,7 +4,6 @@
 #include "core/Setting.h"
 #include "core/StartUp.h"
 #include "platform/data/Database.h"
-#include "platform/system/Ask.h"
 #include "platform/system/Files.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Settings.h"
@@ -26,40 +25,6 @@ qint64 PieceSize(const QString& folder)
     const qint64 room = QStorageInfo(folder).bytesTotal();
     return room > 0 && room < 3'000'000 ? 1'400'000 : 0;
 }
-
-// While it lives, Cancel in the progress window asks before it ends the backup. All else goes to the user as before.
-class ConfirmedCancel : public Ask {
-public:
-    ConfirmedCancel() : user(std::exchange(ask, this)) {}
-    ~ConfirmedCancel() override { ask = user; }
-
-    void Say(const QString& message, Kind kind) override { user->Say(message, kind); }
-    bool Yes(const QString& question) override { return user->Yes(question); }
-    bool MayLose(const QString& question) override { return user->MayLose(question); }
-    bool YesOrNo(const QString& question, bool loses) override { return user->YesOrNo(question, loses); }
-    bool GoesOn(const QString& request) override { return user->GoesOn(request); }
-    QString Text(const QString& title, const QString& prompt, const QString& start) override { return user->Text(title, prompt, start); }
-    QString Folder(const QString& title, const QString& start) override { return user->Folder(title, start); }
-    QString FileName(const QString& title, const QString& start, const QString& kinds, Purpose purpose) override
-    {
-        return user->FileName(title, start, kinds, purpose);
-    }
-    void Show(const QString& title, const QStringList& lines) override { user->Show(title, lines); }
-    bool PassesOver(const std::vector<Objection>& objections) override { return user->PassesOver(objections); }
-    void EndProgress() override { user->EndProgress(); }
-    bool ShowProgress(const QString& text, int percent, bool cancellable) override
-    {
-        if (!aborts && !user->ShowProgress(text, percent, cancellable)) {
-            user->EndProgress();    // The window would remember its Cancel. A new one opens if the work goes on.
-            aborts = user->MayLose("Do you want to abort the Backup?");
-        }
-        return !aborts;
-    }
-
-private:
-    Ask* const user;
-    bool aborts = false;
-};
 
 void Verify(const QString& written)
 {
@@ -114,7 +79,7 @@ void BackupDatabase(Database& db, const QString& target)
     Progress progress("Backup in progress...", 3);
     const Snapshot snapshot = Snapshot::Take(db);
     progress.Step();
-    ConfirmedCancel confirmation;
+    progress.questionBeforeCancel = "Do you want to abort the Backup?";
     const TBackupFile writer{.BackupTitle = snapshot.Checksum(), .MaxSize = PieceSize(folder)};
     writer.Backup({snapshot.File()}, archive, [&](const QString& written) {
         progress.Step();

@@ -4,7 +4,7 @@
 #include "backup/archive/TBackupFile.h"
 #include "backup/engines/Server.h"
 #include "backup/engines/SqliteFile.h"
-#include "platform/data/RecordSet.h"
+#include "platform/data/Database.h"
 #include "platform/data/Schema.h"
 #include "platform/data/Show.h"
 #include "platform/data/Version.h"
@@ -14,6 +14,7 @@
 #include "platform/system/Tr.h"
 #include <QFileInfo>
 #include <QSqlRecord>
+#include <fcntl.h>
 #include <sqlite3.h>
 
 namespace backup {
@@ -70,16 +71,14 @@ void Bring(Database& db, Database& book, const QString& table)
     const QSqlRecord known = book.Run("select * from Live" + table).record();
     book.Execute("create index temp.ix" + table + " on Live" + table + " (" + known.fieldName(0) + ')');
     QStringList columns;
-    QList<int> places;
     std::vector<QVariantList> rows;
     db.Attempt([&] {
-        QSqlQuery live = db.Run("select * from " + table);
-        const QSqlRecord all = live.record();
-        for (int place = 0; place < all.count(); ++place)
-            if (known.contains(all.fieldName(place))) columns << all.fieldName(place), places << place;
-        while (live.next()) {
+        const QSqlRecord live = db.Run("select * from " + table + " where 1 = 0").record();
+        for (int i = 0; i < known.count(); ++i)
+            if (live.contains(known.fieldName(i))) columns << known.fieldName(i);
+        for (QSqlQuery row = db.Run("select " + columns.join(", ") + " from " + table); row.next();) {
             rows.emplace_back();
-            for (const int place : places) rows.back() << live.value(place);
+            for (int i = 0; i < columns.size(); ++i) rows.back() << row.value(i);
         }
     });
     if (!rows.empty()) book.Insert("Live" + table, columns, rows);
@@ -106,6 +105,10 @@ update SMSSchedule set NextExecOn = max(NextExecOn, case
     when SMSScheduleID in (select SMSScheduleID from LiveSMSSchedule where IsActive = 1)
     then coalesce((select max(FollowedOn) from LiveSMSScheduleDetail as l where l.SMSScheduleID = SMSSchedule.SMSScheduleID), '')
     when ExecuteOnMiss = 1 or not exists (select 1 from LiveSMSSchedule) then '' else '%today' end) where IsActive = 1;
+
+-- A schedule that was deleted since then knows again whom it has told.
+update LiveSMSQueue as l set SMSScheduleID = SMSQueue.SMSScheduleID, SMSScheduleDetailID = SMSQueue.SMSScheduleDetailID from SMSQueue
+    where l.SMSScheduleID is null and %same;
 
 -- What the gateway has given back looks sent in the backup. It waits again, unless its day is over.
 delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %same and (%out or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));
@@ -146,6 +149,18 @@ void KeepSent(Database& db, const QString& backup)
     book.Execute("pragma journal_mode = delete");    // The live file gets the mode with the pages, and nobody else could open it.
 }
 
+const QString inUse = "Another program is using the database. Please close it on every desk and try again.";
+
+// SQLite locks its file for as long as a program has it open.
+bool IsOpenElsewhere(const QString& file)
+{
+    QFile locked(file);
+    struct flock lock {
+        .l_type = F_WRLCK
+    };
+    return locked.open(QIODevice::ReadWrite) && fcntl(locked.handle(), F_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+}
+
 QString NameForDamaged(const QString& file) { return file + Now().toString(".yyyyMMdd-HHmmss") + ".damaged"; }
 
 // What was entered since the backup can mostly still be read there.
@@ -173,7 +188,7 @@ void RestoreDatabase(Database& db, const QString& archive, const std::function<v
     };
     try {
         KeepDamaged(db);
-        const Alone alone(db, "Another program is using the database. Please close it on every desk and try again.");
+        const Alone alone(db, inUse);
         db.IsServer() ? db.Transaction(replace) : replace();
     } catch (const CommitUnanswered&) {
         throw;
@@ -194,6 +209,7 @@ bool IsWrecked(const QString& file)
 void RestoreOverWreck(const QString& file, const QString& archive, const std::function<void()>& agreed)
 {
     const Snapshot snapshot = Confirmed(archive, agreed);
+    if (IsOpenElsewhere(file)) throw DatabaseError{inUse};
     const QString aside = NameForDamaged(file);
     ReplaceFile(file, [&](const QString& temporary) {
         // The wreck is copied, not moved: without its file the next start would make a new, empty database.

@@ -12,6 +12,13 @@ QString PaymentDay(const QString& due)
         .arg(due);
 }
 
+QString WasDeducted(const QString& due)
+{
+    return QString("coalesce((select held.Mode from PolicyPeriod as held where held.PolicyPropInternalNo = %1.PolicyPropInternalNo and "
+                   "(held.PeriodNo = 1 or held.FromDate <= %1.DueDate) order by held.PeriodNo desc limit 1), p.Mode) = 'S'")
+        .arg(due);
+}
+
 // A single premium, which falls due with the commencement, has no deposit either.
 QString IsWaived(const QString& due)
 {

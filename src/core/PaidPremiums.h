@@ -6,6 +6,10 @@
 // was recorded.
 QString PaymentDay(const QString& due);
 
+// The condition that an employer deducted the premium of a due from the salary: it counts as paid since it fell due, though the insurer gets it
+// later. The query names the policy `p` as well.
+QString WasDeducted(const QString& due);
+
 // The condition that the premium of a due was waived: it counts as paid, but nobody has paid it. It needs the due under this name.
 QString IsWaived(const QString& due);
 

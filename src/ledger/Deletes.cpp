@@ -121,7 +121,8 @@ void spdMember(Database& db, const QVariant& key)
                                             "where q.JointHolderInternalNo = :key and p.JointLife = 1",
                                             {{"key", key}}));
         const QVariantList optaras = List(parts.back().documents);
-        db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null", {{"key", key}});
+        // What the gateway has given back still looks sent in a backup, and a restore asks for it here.
+        db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null and MessageID is null", {{"key", key}});
         Removal removal(db);
         TakeGoals(db, removal, key);
         TakeJointPlans(db, removal, key);

@@ -127,12 +127,11 @@ void FollowNumber(Database& db, Row row)
         db.Run("update SMSQueue set MobileNo = :now where coalesce(SentID, 1) <> 0 and SMSID in (:waiting)", of);
     else
         db.Run("update SMSQueue set SentID = 0, Remark = 'It was withdrawn before its day' where SentID is null and SMSID in (:waiting)", of);
-    const auto noted = [](const QString& number) { return number.size() > 16 ? NormaliseMobileNo(number).left(16) : number; };
     db.Run("update Appointment set Phone1 = :now where Phone1 = nullif(:before, '') and MemberInternalNo in (select m.MemberInternalNo from "
            "Member as m" +
                whose + " and coalesce(" + MobileOfMember() + ", '') <> :whole)",
-           {{"now", noted(row.Text("Cellular"))},
-            {"before", noted(row.Before("Cellular").toString())},
+           {{"now", NotedNumber(row.Text("Cellular"))},
+            {"before", NotedNumber(row.Before("Cellular").toString())},
             {"whole", row.Before("Cellular")},
             {"key", row.Value(key)}});
     db.Tell({"SMSQueue", "Appointment.Phone1"});

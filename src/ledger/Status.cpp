@@ -30,12 +30,13 @@ QString StoppedFrom()
            " then " + FirstUnpaid() + " end";
 }
 
-// The first premium that was unpaid when one of the two lives died, if somebody has paid it since. What an employer has deducted is paid.
+// The first premium that was unpaid when one of the two lives died, if somebody has paid it since.
 QString PaidAfterDeath()
 {
     return "case when m.DiedOn is not null or second.DiedOn is not null then (select min(late.DueDate) from PremiumDue as late "
-           "where late.PolicyPropInternalNo = p.PolicyPropInternalNo and p.Mode <> 'S' and " +
-           PaymentDay("late") + " > case when second.DiedOn < m.DiedOn then second.DiedOn else coalesce(m.DiedOn, second.DiedOn) end) end";
+           "where late.PolicyPropInternalNo = p.PolicyPropInternalNo and not " +
+           WasDeducted("late") + " and " + PaymentDay("late") +
+           " > case when second.DiedOn < m.DiedOn then second.DiedOn else coalesce(m.DiedOn, second.DiedOn) end) end";
 }
 
 // Who is insured by the policy p beside its holder and its second life: the latest death among them, and whether one of them lives.

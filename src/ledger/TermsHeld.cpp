@@ -177,7 +177,7 @@ void TermsHeld::PutOn(const Period& held, bool forRules, plans::TPolicyDetail& p
     policy.Mode = goesOn ? terms.before.mode : terms.mode;
     policy.Premium = goesOn ? terms.before.premium : terms.PremiumOn(std::min(plans::UnpaidFrom(policy), policy.AsOnDate));
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
-    if (isForRest) policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
+    if (isForRest && forRules) policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
     policy.Former = {.IncludeRest = isForRest};
     policy.Riders = riders;
     FitRiders(policy, held.newPremium);
@@ -188,23 +188,28 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     if (!HaveChanged()) return;
     const Period& held = InForce(day, statusToday);
     PutOn(held, true, policy);
-    plans::FormerPremiums& former = policy.Former;
-    former.Until = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : &held == &periods.front() ? policy.DOC : held.from;
-    former.Paid = Instalments(policy.DOC, former.Until);
     const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
-    if (!plan) return;
-    // They are compared without what was for accident cover and riders: a conversion may have ended these.
-    former.Instalment = PaidForTheSum(*plan, policy);
+    if (!plan || &held == &periods.front()) return;
+    plans::FormerPremiums& former = policy.Former;
+    const QDate from = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
+    former.Next = {{from, policy.Premium}, PaidForTheSum(*plan, policy)};
     const Period* period = nullptr;
     plans::TPolicyDetail then;
-    for (plans::Flow& paid : former.Paid) {
+    const auto soldAs = [](const plans::TPolicyDetail& p) {
+        return std::tie(p.PlanInternalNo, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured, p.AccidentAmount);
+    };
+    for (plans::Flow paid : Instalments(policy.DOC, from)) {
         if (const Period* const own = &PeriodOn(paid.Date); own != period) PutOn(*(period = own), true, then = policy);
-        paid.Amount = Money::MulDiv(paid.Amount, PaidForTheSum(*plan, then), then.Premium);
+        // Where only the premium has changed, it was put right, as by an import.
+        if (period != &held && soldAs(then) == soldAs(policy))
+            paid.Amount = then.Premium = former.IncludeRest ? policy.Premium : held.terms.PremiumOn(paid.Date);
+        former.Paid.push_back({paid, Money::MulDiv(paid.Amount, PaidForTheSum(*plan, then), then.Premium)});
     }
 }
 
 void TermsHeld::PutOnDue(plans::TPolicyDetail& policy, QDate due) const
 {
+    policy.FUP = due;
     if (HaveChanged()) PutOn(due.isValid() ? PeriodOn(due) : periods.back(), false, policy);
 }
 

@@ -25,7 +25,7 @@ public:
     // Puts a policy on the terms that are in force on a day, with as much of its riders as these leave. One that was never converted stays as it is.
     // The plans' rules count premiums, so one that has paid the rest at once goes on in its former mode, and Former tells them what was paid.
     void Put(plans::TPolicyDetail& policy, QDate day, const QString& statusToday) const;
-    // On those on which a premium falls due, as papers print them, also where nobody pays it. Without a day these are the last ones.
+    // On those on which its first unpaid premium falls due, as papers print them, also where nobody pays it. Without one these are the last ones.
     void PutOnDue(plans::TPolicyDetail& policy, QDate due) const;
     // For a policy that has its terms already, but its riders as they are stored: as they were sold. `newPremium` is the day since which a conversion
     // asks for this premium, which holds nothing for riders that were paid up by then.

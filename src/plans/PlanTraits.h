@@ -20,7 +20,6 @@ struct Switches {
     bool FWithdrawalsReduceSA = false;         // planned withdrawals reduce the sum assured, and so the premium
     bool FTargetIsSurrenderValue = false;      // a target amount is met by the surrender value, not at maturity
     bool FNeedsDependantAge = false;           // the age of a dependant is asked for
-    bool FRebindOnChildAge = false;            // terms and premium follow the child's age
     bool FMultiMember = false;                 // several members are insured
     bool FMemberDailyBenefit = false;          // each with a sum and a daily benefit of his own
     bool FOffersClassExtra = false;            // the occupation class can be chosen

@@ -125,7 +125,7 @@ QDate LastDue(const TPolicyDetail& policy)
 
 static bool HasPaidRest(const TPolicyDetail& policy, QDate before)
 {
-    return policy.Mode != "P" && policy.Former.IncludeRest && policy.Former.Until <= before;
+    return policy.Mode != "P" && policy.Former.IncludeRest && policy.Former.Next.Date <= before;
 }
 
 int MonthsPaid(const TPolicyDetail& policy, QDate before)
@@ -141,8 +141,8 @@ int MonthsPaid(const TPolicyDetail& policy, QDate before)
 Money CountPremiums(const TPolicyDetail& policy, QDate before)
 {
     if (!HasPaidRest(policy, before)) return Money(MonthsPaid(policy, before)) / std::max(GetModeMonths(policy.Mode), 1);
-    const Flow& rest = policy.Former.Paid.back();
-    return CountPremiums(policy, rest.Date) + rest.Amount / policy.Former.Instalment;
+    const PaidPremium& rest = policy.Former.Paid.back();
+    return CountPremiums(policy, rest.Date) + rest.ForTheSum / policy.Former.Next.ForTheSum;
 }
 
 Money PaidShare(const TPolicyDetail& policy, Money amount)
@@ -151,21 +151,22 @@ Money PaidShare(const TPolicyDetail& policy, Money amount)
                          GetModeMonths(policy.Mode) * GetInstalmentsInYears(policy.Mode, policy.PremiumPayingTerm));
 }
 
-std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium)
+std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium, bool withCovers)
 {
     const FormerPremiums& former = policy.Former;
+    const auto part = withCovers ? &PaidPremium::Amount : &PaidPremium::ForTheSum;
     std::vector<Flow> premiums;
-    for (const Flow& paid : former.Paid) premiums.push_back({paid.Date, Money::MulDiv(premium, paid.Amount, former.Instalment)});
-    const QDate from = former.Paid.empty() ? policy.DOC : former.Until;
+    for (const PaidPremium& paid : former.Paid) premiums.push_back({paid.Date, Money::MulDiv(premium, paid.*part, former.Next.*part)});
+    const QDate from = former.Paid.empty() ? policy.DOC : former.Next.Date;
     const Money left = former.Paid.empty() ? count : count - CountPremiums(policy, from);
     for (int i = 0; i < left; ++i) premiums.push_back({from.addMonths(i * GetModeMonths(policy.Mode)), premium * std::min<Money>(left - i, 1)});
     return premiums;
 }
 
-Money SumOfFirst(const TPolicyDetail& policy, Money count, Money premium)
+Money SumOfFirst(const TPolicyDetail& policy, Money count, Money premium, bool withCovers)
 {
     Money sum;
-    for (const Flow& paid : FirstPremiums(policy, count, premium)) sum += paid.Amount;
+    for (const Flow& paid : FirstPremiums(policy, count, premium, withCovers)) sum += paid.Amount;
     return sum;
 }
 

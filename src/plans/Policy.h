@@ -43,10 +43,13 @@ struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's pric
     Money Amount{};
 };
 
-struct FormerPremiums {          // of a stored policy, on terms that a conversion has changed
-    std::vector<Flow> Paid{};    // each on its day
-    QDate Until{};               // From this day on the premiums are today's.
-    Money Instalment{};          // one of today's, to compare them with
+struct PaidPremium : Flow {
+    Money ForTheSum{};    // without accident cover and riders
+};
+
+struct FormerPremiums {    // of a stored policy, on terms that a conversion has changed
+    std::vector<PaidPremium> Paid{};
+    PaidPremium Next{};          // one of today's, to compare them with, and the day from which they are asked for
     bool IncludeRest = false;    // The last one was a single premium for all that were to come.
 };
 
@@ -116,9 +119,9 @@ Money PaidShare(const TPolicyDetail& policy, Money amount);
 Facts FactsOf(const TPolicyDetail& policy, int age);
 
 // The first premiums, each on its day, for rules that give back what was paid. Of 4.25 the last is a quarter of one. Those on former terms are as
-// much dearer or cheaper than `premium` as they were than today's.
-std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium);
-Money SumOfFirst(const TPolicyDetail& policy, Money count, Money premium);
+// much dearer or cheaper than `premium` as they were than today's: for the sum alone, or `withCovers`, if that holds their price, too.
+std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium, bool withCovers = false);
+Money SumOfFirst(const TPolicyDetail& policy, Money count, Money premium, bool withCovers = false);
 
 // What the figures of the future rest on.
 struct Assumptions {

@@ -71,12 +71,13 @@ PolicyParts ReadParts(Row policy)
 namespace {
 
 // The first premium that was unpaid on a day, also if it was paid since, and the first one on record. What is waived counts as paid when it falls
-// due, and so does what an employer deducts, though the insurer gets it later.
-std::pair<QDate, QDate> UnpaidOn(QDate day, int policy, bool isDeducted)
+// due.
+std::pair<QDate, QDate> UnpaidOn(QDate day, int policy)
 {
-    const QString since = isDeducted ? " > :day and d.DueDate > :day" : " > :day";
-    RecordSet dues(Db(), "select min(d.DueDate) as FromDate, min(case when d.PremiumAmount > d.AdjustAmount or coalesce(" + PaymentDay("d") +
-                             ", d.DueDate)" + since + " then d.DueDate end) as FUP from PremiumDue as d where d.PolicyPropInternalNo = :policy");
+    RecordSet dues(Db(), "select min(d.DueDate) as FromDate, min(case when d.PremiumAmount > d.AdjustAmount or (coalesce(" + PaymentDay("d") +
+                             ", d.DueDate) > :day and (d.DueDate > :day or not " + WasDeducted("d") +
+                             ")) then d.DueDate end) as FUP from PremiumDue as d join PolicyProposal as p "
+                             "on p.PolicyPropInternalNo = d.PolicyPropInternalNo where d.PolicyPropInternalNo = :policy");
     dues.Open({{"policy", policy}, {"day", day}});
     return {dues.At(0).Date("FUP"), dues.At(0).Date("FromDate")};
 }
@@ -126,7 +127,7 @@ BenefitArgs PolicyOn(QDate day, Row p, const PolicyParts& parts)
     const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
     const bool asksThen = (args.Mode != "P" || terms.HaveChanged()) && (day < Today() || hasWaiver);
     QDate firstKnown;
-    if (asksThen) std::tie(args.FUP, firstKnown) = UnpaidOn(day, args.StoredKey, p.Text("Mode") == "S"), terms.unpaid = args.FUP;
+    if (asksThen) std::tie(args.FUP, firstKnown) = UnpaidOn(day, args.StoredKey), terms.unpaid = args.FUP;
     // Up to where other terms begin, all is paid.
     if (const QDate change = terms.ChangeAfter(day); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
     terms.Put(args, day, p.Text("PolicyStatus"));

@@ -16,11 +16,7 @@ PolicyOverTime::PolicyOverTime(Row policy, const PolicyParts& parts)
       fundOfUnits(policy.Int("FundOfUnits"))
 {
     if (terms.HaveChanged()) {
-        if (!HasStopped()) {
-            args.FUP = unpaid;
-            terms.PutOnDue(args, unpaid);
-            if (unpaid.isValid()) args.FUP = unpaid;
-        }
+        if (!HasStopped()) terms.PutOnDue(args, unpaid);
         const ledger::Terms& last = terms.InForce(QDate(9999, 1, 1), status).terms;    // They may begin later than that premium.
         std::tie(args.Term, args.PremiumPayingTerm) = std::tie(last.term, last.payingYears);
     }

@@ -138,9 +138,9 @@ bool PriceIsUnknown(const TDMPlan& plan, const BenefitArgs& args) { return plan.
 
 QString Worth::WhyEnded() const
 {
-    return state == Closed        ? "This policy was surrendered, or its claim was paid"
-           : state == LeftToClaim ? "A death has ended this policy. Its cover is left to claim"
-                                  : "";
+    if (state == Closed) return "This policy was surrendered, or its claim was paid";
+    const bool coversDeath = state == LeftToClaim && !IsOver() && !RiskCover().IsNothing();
+    return coversDeath ? "A death has ended this policy. Its cover is left to claim" : "";
 }
 
 bool Worth::HasMatured() const { return args.Term > 0 && args.AsOnDate >= args.DOC.addYears(args.Term); }

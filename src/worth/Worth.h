@@ -22,7 +22,7 @@ public:
     static Worth Of(int policy, QDate asOn);                                          // By its key. An unknown one is worth nothing.
     explicit Worth(const plans::BenefitArgs& entered, plans::FundNotes fund = {});    // Of one that somebody types.
 
-    QString WhyEnded() const;    // Why nobody can surrender it or borrow on it any more. Empty: it goes on.
+    QString WhyEnded() const;    // Why nobody can surrender it or borrow on it any more, though it was worth something. Else empty.
     bool HasMatured() const;
     bool IsOver() const;    // It has matured, and the plan doesn't go on covering the life for a value.
 

@@ -14,6 +14,7 @@
 #include "support/Desk.h"
 #include "support/Refusal.h"
 #include "support/TestDatabase.h"
+#include <QThread>
 #include <csignal>
 #include <sys/resource.h>
 
@@ -280,22 +281,23 @@ TEST_P(Backups, KnowWhichMessagesHaveGoneOutSince)
              {"MemberInternalNo", member},
              {"MobileNo", "91980000000" + QString::number(key)},
              {"SentOn", sentOn},
+             {"SMSScheduleID", 1},
              {"Subject", "wish"}});
     };
     for (const int member : {1, 2}) Put(*db, "Member", {{"MemberInternalNo", member}, {"Name", "M" + QString::number(member)}});
+    Put(*db, "SMSSchedule", {{"SMSScheduleID", 1}});
     for (const int key : {1, 2}) message(key, key, {});
     db->Run("update IdGenerator set Id = 10 where TableName = 'SMSQueue'");
     BackupDatabase(*db, archive);
     const QDateTime sent = Now().addSecs(60);
-    db->Run("update SMSQueue set SentOn = :sent where SMSID = 1", {{"sent", sent}});
+    db->Run("update SMSQueue set SentOn = :sent, SMSScheduleID = null where SMSID = 1", {{"sent", sent}});    // The schedule was deleted.
     Put(*db, "Member", {{"MemberInternalNo", 3}, {"Name", "M3"}});
     message(5, 2, sent);
     message(6, 3, sent);
     EXPECT_EQ(RefusedRestore(), "");
-    EXPECT_EQ(RowsOf(*db,
-                     "select coalesce(MemberInternalNo, 0), MobileNo, case when SentOn is null then 'waits' else 'sent' end, Subject from SMSQueue "
-                     "order by 2"),
-              QStringList({"1|919800000001|sent|wish", "2|919800000002|waits|wish", "2|919800000005|sent|wish", "0|919800000006|sent|wish"}));
+    EXPECT_EQ(RowsOf(*db, "select coalesce(MemberInternalNo, 0), MobileNo, case when SentOn is null then 'waits' else 'sent' end, Subject, "
+                          "coalesce(SMSScheduleID, 0) from SMSQueue order by 2"),
+              QStringList({"1|919800000001|sent|wish|1", "2|919800000002|waits|wish|1", "2|919800000005|sent|wish|1", "0|919800000006|sent|wish|0"}));
 }
 
 // An agent restores an archive and then, to look something up, the same one again.
@@ -361,9 +363,19 @@ TEST(WreckedDatabase, SpoilsNoArchiveAndCanBeRestoredOver)
     const qsizetype page = db->Int("select rootpage - 1 from sqlite_master where name = 'CommissionRate'") * 4096;
     db.Close();
     for (const qsizetype at : {page, qsizetype(0)}) {
-        ReplaceFile(file, FileContent(file).replace(at, 100, QByteArray(100, 'x')));
+        Desk companion([&] {
+            const auto open = db.Connect();
+            pause();
+        });
+        while (!QFile::exists(file + "-shm")) QThread::msleep(10);
+        if (at) companion.Kill();
+        if (QFile wreck(file); wreck.open(QIODevice::ReadWrite) && wreck.seek(at)) wreck.write(QByteArray(100, 'x'));
         EXPECT_EQ(IsWrecked(file), at == 0);
         if (at == 0) {
+            // What it saves from now on would be lost with the wreck.
+            EXPECT_EQ(RefusalOf([&] { RestoreOverWreck(file, archive); }),
+                      "Another program is using the database. Please close it on every desk and try again.");
+            companion.Kill();
             RestoreOverWreck(file, archive);
             db.Open();
         } else {

@@ -258,6 +258,7 @@ protected:
             const int before = daysBefore[kind], now = all.at(kind).daysBefore + (IsWish(kind) ? 0 : Random(20));
             Note(kind + QString(" goes %1 days before").arg(now));
             for (int days = before; days < now; ++days) toTell[kind] << today.addDays(days);
+            toTell[kind].removeIf([&](QDate day) { return day > today.addDays(now); });    // Their turn comes later now.
             daysBefore[kind] = now;
             return Edit(kind, {{"DeliveryBefore", now}});
         }
@@ -306,6 +307,17 @@ protected:
         }
     }
 
+    void Excuse(const QString& messages)
+    {
+        for (QSqlQuery found = db->Run("select Message from SMSQueue where " + messages); found.next();)
+            excused << KindAndMember(found.value(0).toString());
+    }
+    // What the gateway has not given back, or could not be asked for, may still come.
+    void ExcuseKept()
+    {
+        for (const QString& kept : gateway.kept) excused << KindAndMember(kept.section(' ', 1));
+        Excuse("Remark like 'It should not go any more%'");
+    }
     QString NumberOf(int member) { return db->Value("select Cellular from Address where AddressInternalNo = :key", {{"key", member}}).toString(); }
     static QString KindAndMember(const QString& text) { return text.left(1) + text.section(' ', 1, 1); }
 
@@ -377,6 +389,7 @@ protected:
         std::tuple<std::map<QChar, int>, std::map<QChar, bool>, std::map<QChar, int>, QSet<QChar>, std::map<QChar, QDate>,
                    std::map<QChar, QList<QDate>>, QSet<int>, QSet<int>>
             known;
+        QSet<QString> told;
         QStringList cells;
         bool isOld;    // The program had its last version.
     };
@@ -393,7 +406,7 @@ protected:
     {
         const QString name = today.toString(Qt::ISODate);
         Mark(name);
-        Archive archive{folder.filePath(name), today, Knowledge(), Cells(*db), Random(3) == 0};
+        Archive archive{folder.filePath(name), today, Knowledge(), told, Cells(*db), Random(3) == 0};
         Note("backup " + name + (archive.isOld ? " of the last version" : ""));
         const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
         if (archive.isOld)
@@ -411,8 +424,9 @@ protected:
         const int moment = moments() % 3 ? int(moments() % 700) : -1;    // in milliseconds, as long as it takes
         const bool isServer = db->IsServer();
         db.Close();
+        QString refusal;
         const auto restore = [&](const DatabasePlace& place) {
-            RefusalOf([&] { backup::RestoreDatabase(*std::make_unique<Database>(place), archive.file); });
+            refusal = RefusalOf([&] { backup::RestoreDatabase(*std::make_unique<Database>(place), archive.file); });
         };
         if (moment < 0) {
             restore(db.Place());
@@ -439,7 +453,7 @@ protected:
         EXPECT_EQ(Difference(Cells(*db) + (isRestored ? QStringList() : CellsOf(*db, *Schema::Get().Find("SMSQueue"))),
                              isRestored ? archive.cells : before),
                   "");
-        EXPECT_TRUE(isRestored || moment >= 0);
+        EXPECT_TRUE(isRestored || moment >= 0) << qPrintable(refusal);
         return isRestored;
     }
     void RestoreSome()
@@ -453,14 +467,16 @@ protected:
         }
         Mark("live");
         const auto former = schedules;
+        const auto formerDays = daysBefore;
         Knowledge() = archive.known;
+        // The runs that wait in the backup are done, but by the schedule as it was.
+        for (const auto& [kind, days] : formerDays)
+            if (days < daysBefore[kind]) toTell[kind].clear();
         // A schedule that was entered since has told what the restored one doesn't know.
-        for (const auto& [kind, key] : former) {
-            if (schedules[kind] == key) continue;
-            told.removeIf([&](const QString& once) { return once.startsWith(kind); });
-            // The last version didn't note what a message is about, and the live book has forgotten it with the schedule.
-            for (int member = 1; archive.isOld && member <= clients; ++member) excused << kind + QString::number(member);
-        }
+        told.removeIf([&](const QString& once) { return schedules[once[0]] != former.at(once[0]); });
+        told += archive.told;
+        // The last version didn't note what a message is about.
+        Excuse("Subject is null and SMSScheduleID is not null and Message is not null");
     }
 
     const QTemporaryDir folder;
@@ -522,7 +538,7 @@ void YearOfSchedules::Passes(int months, bool withRestores)
             companion::PostSchedules(*db, screens).Tell({});
             begun = QSet<QChar>(kinds.begin(), kinds.end());
         }
-        for (const QString& kept : gateway.kept) excused << KindAndMember(kept.section(' ', 1));
+        ExcuseKept();
         // Each that was not withdrawn is told once, and the history goes on telling it.
         EXPECT_TRUE(gateway.kept.size() == keptBefore || !answers.said.isEmpty() ||
                     db->Int("select count(*) from SMSQueue where Remark like 'It should not go any more%'"));
@@ -538,7 +554,7 @@ void YearOfSchedules::Passes(int months, bool withRestores)
         HappensInTheBook();
         if (Random(3) == 0) HappensToASchedule();
         companion::PostSchedules(*db, screens).Tell({});
-        for (const QString& kept : gateway.kept) excused << KindAndMember(kept.section(' ', 1));
+        ExcuseKept();
         for (const KeepingGateway::Sms& sms : gateway.Deliver(Now())) Arrives(sms);
         gateway.hasFailed = false;
     }

@@ -189,6 +189,7 @@ TEST_P(Deletes, KeepWhatOthersUse)
     AddOther("GroupPresentationDetail", "HolderInternalNo");
     db->Run("update GroupPresentationDetail set PlanInternalNo = 14");
     db->Run("update SMSQueue set SentOn = :now", {{"now", Now()}});
+    Put(*db, "SMSQueue", {{"SMSID", 1}, {"MemberInternalNo", member}, {"MessageID", "1"}});    // The gateway has given it back.
     db->Run("update Quotation set HolderInternalNo = 1, ProposerInternalNo = 1");
     db->Run("update QuotationDetailHolder set HolderInternalNo = 1");
     ledger::spdProposal(*db, Key("Proposal"));
@@ -197,7 +198,7 @@ TEST_P(Deletes, KeepWhatOthersUse)
     EXPECT_EQ(db->Int("select count(*) from Planner") + db->Int("select count(*) from GroupPresentation") + db->Int("select count(*) from Quotation"),
               3);
     EXPECT_EQ(db->Int("select count(*) from PlannerPolicy") + db->Int("select count(*) from BestCombination"), 0);
-    EXPECT_EQ(db->Int("select count(*) from SMSQueue where MemberInternalNo is null"), 1);
+    EXPECT_EQ(db->Int("select count(*) from SMSQueue where MemberInternalNo is null"), 2);
     EXPECT_EQ(Dangling(), "");
 }
 

@@ -104,6 +104,10 @@ TEST_P(Status, APolicyIsLeftToClaimAsItWasPaidThen)
         policies.emplace_back(Policy(mode, begun, 10, 1'000, unpaid), letter);
         Deposit(policies.back().first, paidOn, premiums);
     }
+    const int retired = Policy("S", D("1.1.2023"), 10, 1'000, D("1.6.2023"));
+    Convert(retired, D("1.12.2023"), {{"Mode", "Y"}, {"Premium", 11'500}});
+    Deposit(retired, D("1.3.2024"), 6);
+    policies.emplace_back(retired, "I");
     Enter("Maturity", "CLA", died, {{"PolicyPropInternalNo", Policy("Y", D("1.1.2015"), 20, 1'000, D("1.1.2030"))}, {"MaturityType", "DT"}});
     for (const auto& [policy, letter] : policies)
         EXPECT_EQ(db->Value("select PolicyStatus from PolicyProposal where PolicyPropInternalNo = :key", {{"key", policy}}), letter) << policy;

@@ -19,14 +19,18 @@ protected:
     }
     ~PaidAtOnce() override { plans::ForgetTariff(); }
 
-    // What the plan sells for ten yearly premiums or more.
+    // What the plan sells for ten yearly premiums or more. A few sell only shorter ones, and get the longest.
     static std::optional<plans::BenefitArgs> SoldFor(const plans::TDMPlan& plan, const std::vector<int>& ages = {35, 8, 2})
     {
+        std::optional<plans::BenefitArgs> longest;
         for (const int age : ages)
             for (const int term : sample::TermsFor(plan, due, age))
-                for (const plans::BenefitArgs& proposal : sample::ProposalsFor(plan, due, age, term))
-                    if (proposal.Mode == "Y" && proposal.PremiumPayingTerm >= 10) return proposal;
-        return {};
+                for (const plans::BenefitArgs& proposal : sample::ProposalsFor(plan, due, age, term)) {
+                    if (proposal.Mode != "Y" || (longest && proposal.PremiumPayingTerm <= longest->PremiumPayingTerm)) continue;
+                    longest = proposal;
+                    if (proposal.PremiumPayingTerm >= 10) return longest;
+                }
+        return longest;
     }
     static Money PriceOf(const plans::TDMPlan& plan, const plans::BenefitArgs& sold)
     {
@@ -41,6 +45,7 @@ protected:
                       {{"PlanInternalNo", sold.PlanInternalNo},
                        {"Term", sold.Term},
                        {"SumAssured", QVariant::fromValue(sold.SumAssured)},
+                       {"AccidentAmount", QVariant::fromValue(sold.AccidentAmount)},
                        {"SurvivalBenefitOption", QVariant::fromValue(sold.SurvivalBenefitOption)},
                        {"AnnuityMode", sold.AnnuityMode},
                        {"AnnuityOptionInternalNo", sold.AnnuityOptionInternalNo},
@@ -74,8 +79,9 @@ TEST_P(PaidAtOnce, TheLastPremiumIsTheLastPremium)
 {
     int compared = 0;
     for (const plans::TDMPlan* plan : offered) {
+        if (plan->traits.unitLinked) continue;
         const auto sold = SoldFor(*plan);
-        if (!sold || plan->traits.unitLinked) continue;
+        ASSERT_TRUE(sold) << plan->traits.planNo;
         const Money premium = PriceOf(*plan, *sold);
         const int paid = sold->PremiumPayingTerm - 1;
         const int atOnce = Enter(*sold, paid, premium, due);
@@ -89,15 +95,15 @@ TEST_P(PaidAtOnce, TheLastPremiumIsTheLastPremium)
 // Whoever pays for the years to come as well has no less than one who pays this year's premium, and no bonus of these years yet.
 TEST_P(PaidAtOnce, NothingBecomesLess)
 {
-    int compared = 0;
     for (const plans::TDMPlan* plan : offered) {
         const auto sold = SoldFor(*plan);
-        if (!sold) continue;
+        ASSERT_TRUE(sold) << plan->traits.planNo;
         const Money premium = PriceOf(*plan, *sold);
-        const int paid = 5, left = sold->PremiumPayingTerm - paid, atOnce = Enter(*sold, paid, premium, due);
+        const int paid = std::min(5, sold->PremiumPayingTerm / 2), left = sold->PremiumPayingTerm - paid, atOnce = Enter(*sold, paid, premium, due);
         const Figures before = Told(atOnce), thisYear = Told(Enter(*sold, paid, premium, due.addYears(1))),
                       allYears = Told(Enter(*sold, paid, premium, due.addYears(left)));
         PayAtOnce(atOnce, premium * left);
+        EXPECT_EQ(PolicyOverTime(ReadForWorth(atOnce)->At(0)).args.FUP, due.addYears(left)) << plan->traits.planNo;
         const Money charges = plan->traits.unitLinked ? Percent(premium * left, 3) : Money();
         for (const auto& [name, figure] : Told(atOnce)) {
             const std::string shown = std::to_string(plan->traits.planNo) + ", " + name.toStdString();
@@ -108,12 +114,12 @@ TEST_P(PaidAtOnce, NothingBecomesLess)
             if (name == "cover") continue;    // Plan 1221 gives back the premiums that are due.
             EXPECT_LE(figure, allYears.at(name)) << shown;
         }
-        ++compared;
     }
-    EXPECT_GT(compared, 30);
+    EXPECT_GT(offered.size(), 40);
 }
 
-// The sum was reduced to a third after two years, and a year later the rest was paid at once. What a plan gives back is what was paid.
+// The sum was reduced to a third after two years, without the accident cover that one plan had, and a year later the rest was paid at once. What a
+// plan gives back is what was paid.
 TEST_P(PaidAtOnce, PremiumsComeBackAsTheyWerePaid)
 {
     for (const auto& [planNo, atMaturity] : {std::pair(50, false), {101, false}, {102, false}, {1221, false}, {94, true}}) {
@@ -122,9 +128,10 @@ TEST_P(PaidAtOnce, PremiumsComeBackAsTheyWerePaid)
         sold.SumAssured = 3'00'000;
         plans::BenefitArgs third = sold;
         third.SumAssured = 1'00'000;
+        if (atMaturity) sold.AccidentAmount = 3'00'000;
         const Money premium = PriceOf(plan, sold), ofThird = PriceOf(plan, third);
         const int left = sold.PremiumPayingTerm - 3, policy = Enter(sold, 3, premium, due.addYears(-1));
-        LedgerTest::Convert(policy, due.addYears(-1), {{"SumAssured", 1'00'000}, {"Premium", QVariant::fromValue(ofThird)}});
+        LedgerTest::Convert(policy, due.addYears(-1), {{"SumAssured", 1'00'000}, {"AccidentAmount", 0}, {"Premium", QVariant::fromValue(ofThird)}});
         const auto givenBack = [&] {
             const PolicyOverTime goesOn(ReadForWorth(policy)->At(0));
             const Worth then = goesOn.On(goesOn.Matures());
@@ -136,5 +143,17 @@ TEST_P(PaidAtOnce, PremiumsComeBackAsTheyWerePaid)
         LedgerTest::Convert(policy, due, {{"Mode", "P"}, {"Premium", 50'000}});
         Deposit(policy, due.addDays(4), 1);
         EXPECT_NEAR(givenBack().ToDouble(), (paid + 50'000).ToDouble(), 20) << planNo;
+    }
+}
+
+// The insurer's file has another premium than the agent typed, and becomes a conversion. What was paid before it was the right one, too.
+TEST_P(PaidAtOnce, APremiumThatIsPutRightWasTheSameBefore)
+{
+    for (const int planNo : {94, 174, 179, 1221}) {
+        const plans::BenefitArgs sold = *SoldFor(*plans::FindPlan(planNo));
+        const Money premium = PriceOf(*plans::FindPlan(planNo), sold);
+        const int mistyped = Enter(sold, 5, premium * 2, due);
+        LedgerTest::Convert(mistyped, due, {{"Premium", QVariant::fromValue(premium)}});
+        EXPECT_EQ(Shown(Told(mistyped)), Shown(Told(Enter(sold, 5, premium, due)))) << planNo;
     }
 }

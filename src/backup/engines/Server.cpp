@@ -144,17 +144,15 @@ void CopyFileToServer(SqliteFile& file, Database& db)
 {
     const std::vector<Shape> tables = ShapesOf(file);
     Progress progress("Restoring the database...", std::ssize(tables));
-    db.Transaction([&] {
-        const QString rights = RightsOfTables(db).join("; ");
-        db.Execute("set local client_min_messages = warning; create extension if not exists citext");
-        for (const Shape& old : ShapesOnServer(db)) db.Execute("drop table " + old.Quoted(true) + " cascade");
-        for (const Shape& table : tables) {
-            TableToServer(file, table, db, progress);
-            db.Execute("analyze " + table.Quoted(true) + "; " + QString(rights).replace("%1", table.Quoted(true)));
-            progress.Step();
-        }
-        db.NoteEdition();
-    });
+    const QString rights = RightsOfTables(db).join("; ");
+    db.Execute("set local client_min_messages = warning; create extension if not exists citext");
+    for (const Shape& old : ShapesOnServer(db)) db.Execute("drop table " + old.Quoted(true) + " cascade");
+    for (const Shape& table : tables) {
+        TableToServer(file, table, db, progress);
+        db.Execute("analyze " + table.Quoted(true) + "; " + QString(rights).replace("%1", table.Quoted(true)));
+        progress.Step();
+    }
+    db.NoteEdition();
 }
 
 }

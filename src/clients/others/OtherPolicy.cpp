@@ -112,7 +112,7 @@ void Recheck(Row p)
     Refuse((p.Changed("Premium") || p.Lines("OtherPolicyPremium").IsChanged()) &&
                Db().Int("select sum(NoOfInstallment) from OtherPremiumDeposit where OtherPolicyInternalNo = :policy",
                         {{"policy", p.Value("OtherPolicyInternalNo")}}) != p.Int("PaidPremiums"),
-           "Another user has changed the deposits of this policy. Please open it again.");
+           "The deposits of this policy have changed meanwhile. Please open it again.");
 }
 }
 

@@ -52,6 +52,9 @@ void CheckLifeAssured(Row p)
     Refuse(!member.next(), "Invalid Life Assured Name ", "HolderInternalNo");
     Refuse(member.value(0).isNull(), "Life Assured Birth date not entered. Please make sure Birth date of Life Assured is entered in Family member",
            "HolderInternalNo");
+    // Who has grown up since owns the policy that was proposed for him as a child.
+    Refuse(p.Changed("ProposerInternalNo") && p.Int("ProposerInternalNo") == holder && GetMemberAge(false, holder, Today()) < fullAge,
+           "Proposer can't be a minor", "ProposerInternalNo");
 }
 
 void CheckFirstUnpaid(Row p, QDate commencement)

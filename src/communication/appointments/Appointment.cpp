@@ -118,9 +118,7 @@ void CreateForContact(Screens& screens, int member, const QString& name, const Q
             row["AppWith"] = "Other";
             row["Name"] = name;
         }
-        constexpr int longest = 16;    // Some clients have two numbers in one field.
-        const QString digits = IsValidMobileNo(phone) ? NormaliseMobileNo(phone) : KeepDigits(phone);
-        if (!phone.isEmpty()) row["Phone1"] = phone.size() > longest ? digits.left(longest) : phone;
+        if (!phone.isEmpty()) row["Phone1"] = NotedNumber(phone);
         module.beginAt = member ? "MemberInternalNo" : "Name";
     });
 }

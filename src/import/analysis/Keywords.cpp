@@ -258,12 +258,12 @@ bool Keywords::SplitCouple(TPolicyRecord& record) const
 }
 
 // What stands before a marker is the proposer. The life assured follows it or a separator, or stands in the first line of the address. A last P is an
-// initial of whoever isn't known to be a child, and where that line has a marker of its own or is the house of others, too.
+// initial beside another marker, of whoever isn't known to be a child, and where that line is the house of others, too.
 bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const
 {
     const QString other = proposer.trimmed().isEmpty() ? record.address.Add1 : proposer;
-    QString unmarked = other;
-    const bool isInitial = !IsChild(record) || record.sharesFirstLine || TakeMarker(unmarked);
+    QString both = holder + ' ' + other;
+    const bool isInitial = !IsChild(record) || record.sharesFirstLine || TakeMarker(both);
     if (CutEnd(holder, " PR") || (!isInitial && CutEnd(holder, " P"))) {
         proposer = std::exchange(holder, other);
         return true;

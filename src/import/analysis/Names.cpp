@@ -24,10 +24,10 @@ struct SharedWord {
     const char* sex = "";
     bool isBefore = false;    // His own name follows.
 };
-constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},  {"SINGH", "M"},  {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},
-                                      {"PRASAD", "M"}, {"ALI"},         {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"},
-                                      {"KAUR", "F"},   {"DEVI", "F"},   {"RANI", "F"},          {"BEGUM", "F"},      {"BIBI", "F"},
-                                      {"BANO", "F"},   {"KHATUN", "F"}, {"PARVEEN", "F"},       {"BAI", "F"},        {"SELVI", "F"}};
+constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},   {"SINGH", "M"}, {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},  {"DAYAL", "M"},
+                                      {"PRASAD", "M"},  {"ALI"},        {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},
+                                      {"DEVI", "F"},    {"RANI", "F"},  {"BEGUM", "F"},         {"BIBI", "F"},       {"BANO", "F"},   {"KHATUN", "F"},
+                                      {"PARVEEN", "F"}, {"BAI", "F"},   {"SELVI", "F"}};
 
 QString Spelt(const QString& word)
 {
@@ -79,7 +79,7 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
 // MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI (DAS|DAYAL)|PARVEEN)\\b");
+    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;

@@ -66,7 +66,7 @@ Money TDMPlan::CalcMaturityValue(const BenefitArgs& args) const
         if (args.Premium > 0) rates.lacks = false;    // What the policy pays is as good.
         return args.Premium;
     };
-    Money value = inFull                                   ? SumOfFirst(args, premiums, instalment())
+    Money value = inFull                                   ? SumOfFirst(args, premiums, instalment(), true)
                   : maturity.of == Maturity::BasicPremiums ? SumOfFirst(args, premiums, CalcBasicInstalment(args))
                                                            : RoundAmount(Percent(sum, share ? *share : maturity.percent));
     if (maturity.parts & WithBonus) value += CalcVestedBonus(paid);

@@ -155,7 +155,7 @@ Database::Database(const DatabasePlace& where, Opening opening) : place(where)
     try {
         Open();
         if (!HasTables(*this)) MakeNewDatabase(*this);
-        if (!IsOurs(*this)) throw DatabaseError{NotOurs()};
+        if (!IsOurs(*this)) throw DatabaseError{(IsServer() ? place.name : place.file) + " is no database of this program"};
         NoteEdition();
         if (opening == ThisVersion) CheckVersion();
         if (!IsServer()) Query().exec("pragma journal_mode = wal");    // readers and a writer don't wait for each other
@@ -210,8 +210,6 @@ void Database::Open()
 }
 
 void* Database::NativeHandle() const { return *static_cast<void* const*>(handle.driver()->handle().constData()); }
-
-QString Database::NotOurs() const { return (IsServer() ? place.name : place.file) + " is no database of this program"; }
 
 void Database::CheckVersion()
 {
@@ -272,8 +270,8 @@ void Database::Execute(const QString& sql)
 void Database::Fail(const QSqlQuery& query, const QString& sql)
 {
     const QSqlError error = query.lastError();
-    const bool strange = error.databaseText().contains("not a database"), isLost = !strange && !IsConnected(*this, handle, error);
-    std::optional<DatabaseError> told = strange ? DatabaseError{NotOurs()} : Explained(error);
+    const bool isLost = !IsConnected(*this, handle, error);
+    std::optional<DatabaseError> told = Explained(error);
     if (!IsServer() && error.databaseText().contains("disk I/O error")) told = DatabaseError{WhyNotWritten(place.file, told->message)};
     // The server repeats a piece of the statement in its further lines. Quoted texts may be secrets.
     static const QRegularExpression quoted("'([^']|'')*'");

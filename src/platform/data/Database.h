@@ -120,7 +120,6 @@ private:
     QSqlQuery Begin(const QString& begin);
     void Commit(qint64 transaction);
     void CheckEdition(const QVariant& found);
-    QString NotOurs() const;
     [[noreturn]] void Fail(const QSqlQuery& query, const QString& sql = {});
     void Reconnect();
     void PassOn();

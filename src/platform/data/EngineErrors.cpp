@@ -22,7 +22,8 @@ std::optional<DatabaseError> Explained(const QSqlError& error)
     if (text.contains("readonly database")) return DatabaseError{"The database can only be read."};
     if (text.contains("unable to open database"))
         return DatabaseError{"The database can't be opened. Please check that its folder exists and can be written."};
-    if (text.contains("malformed") || text == "unsupported file format") return DatabaseError{"The database is damaged. Please restore a backup."};
+    if (text.contains("malformed") || text == "unsupported file format" || text == "file is not a database")
+        return DatabaseError{"The database is damaged. Please restore a backup."};
     if (text.contains("disk I/O error")) return DatabaseError{"The disk with the database can't be read or written. Nothing was saved."};
     if (code == "42501") return DatabaseError{"You have no right to do this in the database. Please ask your administrator"};
     if (code == "22003" || code == "22008" || text == "integer overflow") return DatabaseError{"A number or a date is too large for the database"};

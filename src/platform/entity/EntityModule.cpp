@@ -58,6 +58,7 @@ EntityModule::EntityModule(Database& db, Entity declared) : entity(std::move(dec
             if (grid.fields.empty() || grid.column.isEmpty() || Find(grid.column) || !(grid.Is(ReadOnly) || grid.Is(Ticks))) continue;
             Part& part = *parts.emplace_back(std::make_unique<Part>(Part{{grid.column}, std::make_unique<RecordSet>(db, QString())}));
             part.onlyShown = true;
+            part.set->writesUntouched = true;    // Else a refused save would take away what the rules have listed.
             part.set->host = this;
             part.set->captionOf = CaptionsOf(entity, grid.column, false);
             part.set->changed = [this](Row row, const QString& column, const QVariant& old) { Change(row, column, old); };

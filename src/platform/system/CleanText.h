@@ -19,3 +19,8 @@ bool IsMobileNumber(const QString& text);
 // are none.
 QString NormaliseMobileNo(const QString& typed);
 inline bool IsValidMobileNo(const QString& number) { return NormaliseMobileNo(number).size() == 12; }
+// As an appointment notes it, which has no room for the two numbers that some clients have in one field.
+inline QString NotedNumber(const QString& typed)
+{
+    return typed.size() <= 16 ? typed : (IsValidMobileNo(typed) ? NormaliseMobileNo(typed) : KeepDigits(typed)).left(16);
+}

@@ -51,9 +51,11 @@ bool Progress::Tell(bool always)
 {
     double share = 0;
     bool cancellable = true;
+    QString question;
     for (const Progress* level = innermost; level; level = level->outer) {
         if (level->total > 0) share = (double(level->done) + share) / double(level->total);
         cancellable &= level->kind == Cancellable;
+        if (question.isEmpty()) question = level->questionBeforeCancel;
     }
     const int percent = int(std::clamp(share * 100, 0., 99.));
     if (always || percent != toldPercent || nextLook.hasExpired()) {
@@ -61,7 +63,10 @@ bool Progress::Tell(bool always)
         const InScreenLanguage speaking;
         const QString shown = Tr(innermost->text);
         TSignalClient().Send(Signal::ShowProgress, shown, percent);
-        cancelled |= !ask->ShowProgress(shown, percent, cancellable);
+        if (!ask->ShowProgress(shown, percent, cancellable) && !cancelled) {
+            if (!question.isEmpty()) ask->EndProgress();    // The window would remember its Cancel. A new one opens if the work goes on.
+            cancelled = question.isEmpty() || ask->MayLose(question);
+        }
         nextLook.setRemainingTime(lookInterval);
     }
     return !cancelled || !cancellable;

@@ -24,6 +24,8 @@ public:
     // Shows the work during a step that takes long and must not be left. A Cancel counts after it.
     static void Show();
 
+    QString questionBeforeCancel;    // If there is one, a Cancel ends the work only after a Yes.
+
 private:
     bool Tell(bool always);
 

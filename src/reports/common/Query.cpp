@@ -33,8 +33,6 @@ Query& Query::Between(const QString& column)
 
 Query& Query::TickedInAnyMode() { return In("p.AgencyInternalNo", "agencies").In("p.PolicyStatus", "statuses"); }
 
-bool Query::TakesMode(const QString& mode) const { return reports::TakesMode(settings, mode); }
-
 Query& Query::OfTheLiving() { return Where("h.DiedOn is null"); }
 
 std::vector<Row> Query::Rows(QString sql, const Values& bound)

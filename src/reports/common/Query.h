@@ -20,15 +20,15 @@ public:
     // The agencies and statuses that are ticked, of the policy p. Its mode is that of its first unpaid premium, so papers on premiums ask TakesMode
     // for each.
     Query& TickedInAnyMode();
-    bool TakesMode(const QString& mode) const;
     // For letters: no policy p whose holder has died.
     Query& OfTheLiving();
 
     // The conditions go where the text says {where}. The rows live as long as the query.
     std::vector<Row> Rows(QString sql, const Values& bound = {});
 
+    const Row settings;
+
 private:
-    Row settings;
     QStringList conditions;
     Values values;
     std::vector<std::shared_ptr<RecordSet>> results;

@@ -199,8 +199,10 @@ QString FormPolicy::PlanText() const
 Money FormPolicy::Premium() const
 {
     if (!stored) return worth.args.Premium;
-    const int key = stored.Int("PolicyPropInternalNo");
-    return ledger::ReadTerms(Db(), {key})[key].InForce(worth.args.AsOnDate, stored.Text("PolicyStatus")).terms.PremiumOn(worth.args.FUP);
+    const plans::BenefitArgs& args = worth.args;
+    ledger::TermsHeld terms = ledger::ReadTerms(Db(), {args.StoredKey})[args.StoredKey];
+    if (args.FUP < args.DOC.addYears(args.PremiumPayingTerm)) terms.unpaid = args.FUP;    // on that day
+    return terms.InForce(args.AsOnDate, stored.Text("PolicyStatus")).terms.PremiumOn(args.FUP);
 }
 
 // A loan runs until the next one, which includes it or is what a repayment has left of it.

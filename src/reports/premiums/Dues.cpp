@@ -81,7 +81,7 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
         const ledger::TermsHeld& held = *terms.constFind(row.Int("PolicyPropInternalNo"));
         const bool isAlone = choice.each && !choice.byPayer;
         const QDate upTo = isAlone ? row.Date("DueDate") : last, from = isAlone ? upTo : policy.FUP;
-        const auto isFound = [&](const plans::Flow& due) { return due.Date >= from && due.Date <= upTo && query.TakesMode(held.On(due.Date).mode); };
+        const auto isFound = [&](auto& due) { return due.Date >= from && due.Date <= upTo && TakesMode(query.settings, held.On(due.Date).mode); };
         if (std::ranges::none_of(policy.Dues, isFound)) return DueRow{row};
         DueRow due{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
         // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.

@@ -112,12 +112,14 @@ void FollowType(Row claim)
     if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
 }
 
-// What the insurer takes off a maturity, unless it was repaid since. A death claim that came first has settled it.
+// What the insurer takes off a maturity, unless it was repaid since. A death claim that came first has settled it. On cover that goes on after the
+// maturity money may be lent anew.
 Money OwedOnLoan(Row claim, const TdmPolicy& policy)
 {
     if (!IsOfType(claim, "MA") || policy.GetCurrentStatus() == "C") return {};
     const int key = policy.PolicyPropInternalNo;
-    return GetLoanAmountOnDate(key, std::max(DateOf(claim), Today()).addDays(1)) +
+    const QDate matured = DateOf(claim).addDays(1);
+    return std::min(GetLoanAmountOnDate(key, matured), GetLoanAmountOnDate(key, std::max(matured, Today().addDays(1)))) +
            GetPendingLoanInterest(key, std::min(DateOf(claim), Today())).Amount;
 }
 

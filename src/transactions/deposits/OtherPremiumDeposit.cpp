@@ -141,7 +141,7 @@ void Recheck(Row d)
     const bool isOutdated =
         dues.CountUpTo(DateOf(d)) != d.Int("PayableCount") || (d.IsNew() && dues.SumOfFirst(d.Int("NoOfInstallment")) != d.Amount("PremiumAmount"));
     RefuseOutdated(isOutdated && d.IsNew(), "Another user has changed the deposits of this policy. Please check the amounts.", otherKey);
-    Refuse(isOutdated, "Another user has changed the deposits of this policy. Please open it again.");
+    Refuse(isOutdated, "The deposits of this policy have changed meanwhile. Please open it again.");
 }
 
 Fields MainFields()

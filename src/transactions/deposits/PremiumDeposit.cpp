@@ -49,7 +49,7 @@ Fields MainFields()
             {"Others : ", "TopUp", topUp},
             {"Mode of Payment :", "ChequeNo", codes::depositPayments},
             {"Receipt No. :", "ReceiptNo"},
-            {"Counts on the due date, since the day of payment is not known", "PaidWhenDue", Wide, told},
+            {"Counts on the due date if possible, since the day of payment is not known", "PaidWhenDue", Wide, told},
             {"Net Amount. :", "NetAmount", ReadOnly},
             {"Chq Return Date :", "BounceDate", returned}};
 }

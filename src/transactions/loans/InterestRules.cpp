@@ -70,11 +70,10 @@ void ShowLoan(Row payment)
     payment["LoanAmount"] = loan.amount;
     payment["LoanPending"] = known ? FormatAmount("#,0", payment.Amount("LoanAmount")) : QString();
 
-    std::vector<QVariantList> rows;
+    RecordSet& dues = Dues(payment);
+    for (const Row& former : dues.Rows()) dues.Remove(former);
     for (const ledger::InterestDue& due : PayableDues(payment, loan))
-        rows.push_back({due.date, int(rows.size()) + 1, QVariant::fromValue(due.amount)});
-    Dues(payment).Open();
-    Dues(payment).Append({"DueDate", "InstallmentCount", "Amount"}, rows);
+        dues.Add({{"DueDate", due.date}, {"InstallmentCount", dues.Count() + 1}, {"Amount", QVariant::fromValue(due.amount)}});
 }
 
 // The dues are paid in their order, so whoever ticks one pays those before it, too. He may take back the last one alone, so no tick is a slip.

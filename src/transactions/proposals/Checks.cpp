@@ -1,7 +1,6 @@
 #include "lines/Checks.h"
 #include "clients/policies/Policy.h"
 #include "clients/policies/PolicyParties.h"
-#include "core/People.h"
 #include "ledger/Deletes.h"
 #include "lines/Offers.h"
 #include "lines/Price.h"
@@ -44,9 +43,6 @@ void CheckDates(Row p)
     refuseLater(p, "LastMedical", "Date of Last Medical Report can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastDelivery", "Holder Last Delivery date can't be greater than proposal date");
     refuseLater(p.In("ProposalFemale"), "LastMenstruation", "Holder Last Menstruation Date can't be greater than Proposal date");
-    const int holder = p.Int("HolderInternalNo");
-    Refuse(p.Int("ProposerInternalNo") == holder && OwnProposer(holder, document::DateOf(p)).isNull(), "Proposer can't be a minor",
-           "ProposerInternalNo");
 }
 
 // Only the weeks are stored, so without them she would sign that she isn't pregnant.

@@ -164,6 +164,7 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
          "Date",
          "LastUnPaidPremium"},
         {[](Row p) { p["HolderInternalNo"] = QVariant(); }, "Life Assured must be entered", "HolderInternalNo"},
+        {[](Row p) { p["HolderInternalNo"] = p["ProposerInternalNo"] = 14; }, "Proposer can't be a minor", "ProposerInternalNo"},
         {[](Row p) { p["PolicyNo"] = QVariant(); }, "Policy No must have a value", "PolicyNo"},
         {[](Row p) { p["AgencyInternalNo"] = QVariant(); }, "Agency Name must have a value", "AgencyInternalNo"},
         {[](Row p) { p["Premium"] = Money(); }, "Invalid Premium Amount", "Premium"},
@@ -172,6 +173,7 @@ TEST_P(PolicyEntry, RefusesInWordsThatHelp)
         {[](Row p) { p["PlanInternalNo"] = 836, p["Term"] = 10, p["PremiumPayiTerm"] = 25, p["Mode"] = "Y", p["Premium"] = Money(9'000); },
          "Premiums can't be paid for longer than the term. Please correct the term or the premium paying term", "PremiumPayiTerm"},
     };
+    AddMember(14, "Anil Patil", {2010, 6, 10});
     EntityModule module(*db, Policy());
     for (const Case& c : cases) {
         Enter(module, "958999001", {2016, 12, 26});

@@ -92,6 +92,7 @@ TEST(Keywords, SplitTwoNames)
                                                                    {"ARUN P", "AT & PO SHIRUR", "ARUN P||AT & PO SHIRUR"},
                                                                    {"SUNIL P", "RAJU", "RAJU|SUNIL|"},
                                                                    {"AKHIL P", "PRAKASH R PR", "AKHIL P|PRAKASH R|"},
+                                                                   {"PRAKASH R (PR) AKHIL P", "SREE VILAS", "AKHIL P|PRAKASH R|SREE VILAS"},
                                                                    {"DEV P", "VALIYAVEETTIL (H)", "DEV P||VALIYAVEETTIL (H)"},
                                                                    {"ARJUN K", "MADAYI P O KANNUR", "ARJUN K||MADAYI P O KANNUR"},
                                                                    {"ANIL PATIL PR", "RIYA D/O ANIL", "RIYA D/O ANIL|ANIL PATIL|"},

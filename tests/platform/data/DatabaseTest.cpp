@@ -183,7 +183,7 @@ TEST(DatabaseFile, ThatIsNoneIsRefusedAndLeftAlone)
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
     file.write(text.toUtf8());
     file.flush();
-    EXPECT_EQ(RefusalOf([&] { Database({.file = name}); }), name + " is no database of this program");
+    EXPECT_EQ(RefusalOf([&] { Database({.file = name}); }), "The database is damaged. Please restore a backup.");
     file.seek(0);
     EXPECT_EQ(file.readAll(), text);
     EXPECT_EQ(RefusalOf([&] { Database({.file = folder.path()}); }), "The database " + folder.path() + " can't be opened");

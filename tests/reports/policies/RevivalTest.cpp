@@ -356,6 +356,11 @@ TEST_P(SurrenderForm, APolicyThatADeathHasEndedIsLeftToClaim)
     Claim(hers, "DT", "1.6.2024");
     EXPECT_EQ(Refused([&] { Letter(ofBoth, "10.6.2024"); }), "A death has ended this policy. Its cover is left to claim");
     EXPECT_TRUE(Says(Letter(ofBoth, "31.5.2024").body, "has acquired a Surrender Value"));
+    // Two others of hers cover nothing any more.
+    const int lapsed = Add("3", "Y", "5.3.2014", 20, 4'000, "5.3.2015", {{"HolderInternalNo", 2}}),
+              matured = Add("4", "Y", "5.3.2000", 20, 4'000, "5.3.2020", {{"HolderInternalNo", 2}});
+    EXPECT_EQ(Refused([&] { Letter(lapsed, "10.6.2024"); }), "The client has died");
+    EXPECT_EQ(Refused([&] { Letter(matured, "10.6.2024"); }), "This Policy is Matured");
 }
 
 TEST_P(SurrenderForm, ADayInThePastCountsThePremiumsDueByThen)
@@ -374,9 +379,11 @@ TEST_P(SurrenderForm, ADayInThePastHasTheTermsOfThen)
     Convert(policy, D("5.3.2023"), {{"SumAssured", 50'000}, {"Mode", "H"}, {"Premium", 1'100}});
     Deposit(policy, D("5.3.2023"), 1);
     Convert(policy, D("5.9.2023"), {{"Mode", "P"}, {"Premium", 12'000}});
-    Deposit(policy, D("5.9.2023"), 1);
-    for (const auto& [date, terms] :
-         {std::pair("10.6.2022", "Yly 1,00,000.00 4,000.00"), {"10.4.2023", "Hly 50,000.00 1,100.00"}, {"10.9.2023", "One 50,000.00 12,000.00"}}) {
+    Deposit(policy, D("5.10.2023"), 1);
+    for (const auto& [date, terms] : {std::pair("10.6.2022", "Yly 1,00,000.00 4,000.00"),
+                                      {"10.4.2023", "Hly 50,000.00 1,100.00"},
+                                      {"10.9.2023", "Hly 50,000.00 1,100.00"},
+                                      {"10.10.2023", "One 50,000.00 12,000.00"}}) {
         const print::Blocks body = Letter(policy, date).body;
         EXPECT_EQ((After(body, "Mode :") + After(body, "Sum Assured :") + After(body, "Premium :")).join(' '), terms);
     }

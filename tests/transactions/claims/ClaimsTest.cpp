@@ -131,7 +131,8 @@ TEST_P(Claims, ProposeTheChequeOfAMaturity)
     sample::LoadTariff(*db);
     plans::ForgetTariff();
     const QDate begun(2006, 3, 15), matures(2026, 3, 15);
-    const int lent = AddPolicy(begun, matures), stopped = AddPolicy(begun, {2017, 4, 15}, "E");
+    const int lent = AddPolicy(begun, matures), stopped = AddPolicy(begun, {2017, 4, 15}, "E"), longer = AddPolicy(begun, matures);
+    db->Run("update PolicyProposal set PlanInternalNo = 149 where PolicyPropInternalNo = :key", {{"key", longer}});
     Add(Loan(), {{policyKey, lent}, {"Date", QDate(2025, 3, 15)}, {"Amount", 40'000}});
     Add(InterestPayment(), {{"Date", QDate(2025, 9, 15)}, {policyKey, lent}, {"NoOfInstallment", 1}});
     const auto proposed = [&](int policy) {
@@ -141,6 +142,8 @@ TEST_P(Claims, ProposeTheChequeOfAMaturity)
     EXPECT_EQ(proposed(lent), PaidOn(lent, matures).value_or(0) - 40'000 - 1'900);
     Add(InterestPayment(), {{"Date", matures}, {policyKey, lent}, {"NoOfInstallment", 1}, {"Principal", 40'000}});
     EXPECT_EQ(proposed(lent), PaidOn(lent, matures).value_or(0)) << "repaid on that day";
+    Add(Loan(), {{policyKey, longer}, {"Date", QDate(2026, 6, 20)}, {"Amount", 20'000}});
+    EXPECT_EQ(proposed(longer), PaidOn(longer, matures).value_or(0)) << "lent on the cover that goes on";
     const Money share = PaidOn(stopped, matures).value_or(0);
     ASSERT_NE(share, RoundAmount(share));
     EXPECT_EQ(proposed(stopped), RoundAmount(share));

@@ -107,7 +107,7 @@ TEST_P(OtherInsurers, ANewPremiumKnowsTheDepositsOfOtherDesks)
     Fill(deposit, {{"NoOfInstallment", 1}});
     EXPECT_EQ(Save(deposit), "");
     Fill(policy, {{"Premium", 2'000}});
-    EXPECT_EQ(Save(policy), "Another user has changed the deposits of this policy. Please open it again.");
+    EXPECT_EQ(Save(policy), "The deposits of this policy have changed meanwhile. Please open it again.");
 }
 
 TEST_P(OtherInsurers, ASinglePremiumIsPaidOnce)

@@ -297,6 +297,24 @@ TEST_P(PolicyLoans, PaymentTiesCountTicksAndAmount)
     EXPECT_EQ(Paid(), QStringList()) << "a due beyond the new date is given back too";
 }
 
+// The dues were listed anew since for another date.
+TEST_P(PolicyLoans, TicksStayWhenAPrincipalIsTakenBack)
+{
+    Lend({2025, 6, 15}, 40'000);
+    const Row row = Begin(payment, {{policyKey, policy}, {"Principal", 10'000}, {"Date", QDate(2026, 7, 15)}});
+    RecordSet& dues = payment.Set("LoanInterestDue");
+    dues.At(1)["Selected"] = true;
+    row["Principal"] = 0;
+    EXPECT_EQ(Texts(row, {"NoOfInstallment", "InterestAmount"}), "2 2850");
+    bool isRefused = true;
+    db->inSave.emplace_back([&](const auto&) { Refuse(isRefused, "Not now"); });
+    EXPECT_EQ(Save(payment), "Not now");
+    EXPECT_EQ(Texts(dues, {"Selected"}), QStringList({"true", "true", "false"}));
+    isRefused = false;
+    EXPECT_EQ(Save(payment), "");
+    EXPECT_EQ(Paid(), QStringList({"15/09/2025", "15/03/2026"}));
+}
+
 TEST_P(PolicyLoans, PaymentsEnteredUnderTheWrongPolicyPayAsManyDuesOfTheRightOne)
 {
     const int right = AddPolicy();

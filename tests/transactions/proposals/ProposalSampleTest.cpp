@@ -1,4 +1,3 @@
-#include "core/LookUps.h"
 #include "fixtures/SampleTest.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/EntityModule.h"
@@ -17,9 +16,6 @@ protected:
         for (const char* column : {"AgencyInternalNo", "ProposerInternalNo", "HolderInternalNo", "JointHolderInternalNo", "PlanInternalNo", "Term",
                                    "PremiumPayingTerm", "Mode", "SurvivalBenefitOption", "SumAssured", "AnnuityOptionInternalNo", "AnnuityMode"})
             p[column] = sold.Value(column);
-        // Who was a child then owns his policy today.
-        if (p.Value("ProposerInternalNo") == p.Value("HolderInternalNo") && GetMemberAge(false, p.Int("HolderInternalNo"), sold.Date("Date")) < 18)
-            p["ProposerInternalNo"] = Db().Value("select min(MemberInternalNo) from Member where BirthDate < '1960-01-01'");
         p["FatherName"] = "Anil Desai";
         p["DepositDate"] = sold.Value("Date");
         return p;

@@ -36,7 +36,7 @@ PlanTraits ForFamily(int planNo)
 PlanTraits Plan194()
 {
     PlanTraits t = ForFamily(194);
-    t.switches.FNeedsDependantAge = t.switches.FRebindOnChildAge = true;
+    t.switches.FNeedsDependantAge = true;
     t.mortalityPlan = 194;
     t.loyaltyNotes = {"IDS_35"};
     t.terms = {};
