@@ -86,8 +86,9 @@ void Bring(Database& db, Database& book, const QString& table)
 
 // What the restored book must know of the runs and messages of the schedules. An SMS is the same one if it has the same key and number.
 const char* const keepSent = R"(
--- A run of which nothing has gone out yet, as on a computer without an SMS account, is made again if its schedule makes up for missed days.
-delete from LiveSMSScheduleDetail where SMSScheduleID in (select SMSScheduleID from SMSSchedule where ExecuteOnMiss = 1)
+-- A run of which nothing has gone out yet, as on a computer without an SMS account, is made again if its schedule still makes up for that day.
+delete from LiveSMSScheduleDetail where SMSScheduleID in
+    (select SMSScheduleID from SMSSchedule where ExecuteOnMiss = 1 and AddDays(LiveSMSScheduleDetail.ExecOn, MaxMissDays) >= '%today')
     and SMSScheduleDetailID in (select SMSScheduleDetailID from LiveSMSQueue)
     and SMSScheduleDetailID not in (select SMSScheduleDetailID from LiveSMSQueue where SMSScheduleDetailID is not null and (%out or MessageID is not null));
 

@@ -985,6 +985,36 @@ TEST_P(Schedules, WhatWaitsForAnAccountOutlastsARestore)
     EXPECT_EQ(arrived, QStringList({"Hi M1", "Hi M2", "Hi M3"}));
 }
 
+// The run of the 1st is too old to be made again, but its month isn't over.
+TEST_P(Schedules, TheRestOfAMonthOutlastsARestore)
+{
+    const QTemporaryDir folder;
+    const QString archive = folder.filePath("Trivenska.Bak");
+    const QDate first(2061, 1, 1);
+    UseStatement("select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, "
+                 "AddDays(ActualBirthDate, MemberInternalNo * 5) as Date from Member where :ExecOn > '2000'");
+    KeepingGateway gateway;
+    SetSetting("SMSHost24x7", "");
+    for (int day = -1; day < 20; ++day) {
+        const ClockAt then(QDateTime(first.addDays(day), QTime(9, 0)));
+        if (day < 0)
+            Save({{"ConfirmBeforeScheduling", false},
+                  {"DeliveryField", "Date"},
+                  {"ExecuteOnMiss", true},
+                  {"MaxMissDays", 5},
+                  {"RepeatMode", "M"},
+                  {"RepeatDay", 1}});
+        if (day == 10) module.reset(), backup::RestoreDatabase(*db, archive);
+        if (day == 11) SetSetting("SMSHost24x7", gateway.Host());
+        PostSchedules(*db, screens);
+        if (day < 0) backup::BackupDatabase(*db, archive);
+    }
+    QStringList arrived;
+    for (const auto& sms : gateway.Deliver(QDateTime(first.addDays(20), QTime()))) arrived << sms.text;
+    arrived.sort();
+    EXPECT_EQ(arrived, QStringList({"Hi M2", "Hi M3"}));
+}
+
 TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)
 {
     Save({{"ConfirmBeforeScheduling", false}});
