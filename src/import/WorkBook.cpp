@@ -22,8 +22,26 @@ QString PrintNameOf(const QString& salutation, const QString& name) { return (sa
 
 // ---- stored policies
 
+namespace {
+QHash<int, std::vector<StoredPolicy::Period>> ReadPeriods()    // by policy
+{
+    QHash<int, std::vector<StoredPolicy::Period>> all;
+    for (QSqlQuery row =
+             Db().Run("select x.PolicyPropInternalNo, FromDate, " + PremiumOn("FromDate", "x") +
+                      " from PolicyPeriod x join PolicyProposal p on p.PolicyPropInternalNo = x.PolicyPropInternalNo order by x.PeriodNo");
+         row.next();) {
+        std::vector<StoredPolicy::Period>& periods = all[row.value(0).toInt()];
+        const QDate from = Normal(Type::Date, row.value(1)).toDate();
+        if (!periods.empty()) periods.back().until = from;
+        periods.push_back({.from = from, .premium = Normal(Type::Money, row.value(2)).value<Money>()});
+    }
+    return all;
+}
+}
+
 QHash<QString, StoredPolicy> ReadStoredPolicies()
 {
+    const QHash<int, std::vector<StoredPolicy::Period>> periods = ReadPeriods();
     QHash<QString, StoredPolicy> policies;
     QSqlQuery row = Db().Run(
         "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
@@ -83,15 +101,20 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                               .proposer = number(17),
                               .jointHolder = number(18),
                               .holderName = row.value(20).toString(),
-                              .holderBirth = date(21)};
+                              .holderBirth = date(21),
+                              .periods = periods.value(number(1))};
     }
     return policies;
 }
 
+// Conversions may lie ahead. What the book has from the file's first unpaid premium on is not new, nor what it has until then.
 bool PolicyChange::HasNewTerms() const
 {
-    const bool hasNewPremium = record.premium != stored.premium && (stored.premium2 == 0 || record.premium != stored.premium2);
-    return stored.owes && (hasNewPremium || wouldChangeLater);
+    const auto isToldAhead = [this](const StoredPolicy::Period& period) {
+        return period.premium == record.premium && period.from > stored.firstUnpaid && MonthsBetween(period.from, record.FUP) >= 0 &&
+               (!period.until.isValid() || MonthsBetween(record.FUP, period.until) >= 0);
+    };
+    return stored.owes && (wouldChangeLater || (!HasFormerPremium() && std::ranges::none_of(stored.periods, isToldAhead)));
 }
 
 // Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.

@@ -72,6 +72,12 @@ struct StoredPolicy {
     int family = 0, holder = 0, proposer = 0, jointHolder = 0;
     QString holderName{};
     QDate holderBirth{};
+    struct Period {
+        QDate from{}, until{};    // until: where the next one begins
+        Money premium{};
+        bool operator==(const Period&) const = default;
+    };
+    std::vector<Period> periods{};    // The terms of a converted policy, also those to come.
     bool operator==(const StoredPolicy&) const = default;
 };
 QHash<QString, StoredPolicy> ReadStoredPolicies();    // By their numbers.
@@ -90,6 +96,7 @@ struct PolicyChange {
 
     // Only a new premium makes a conversion, or one that would come back.
     bool HasNewTerms() const;
+    bool HasFormerPremium() const { return record.premium == stored.premium || (stored.premium2 != 0 && record.premium == stored.premium2); }
     QString NewMode() const;
     bool Converts() const { return Convert && HasNewTerms(); }
     // The first due of the new terms. Another mode may begin later than the first unpaid premium, so that the dues fall on the file's days. Those

@@ -742,6 +742,49 @@ TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
     EXPECT_EQ(dues(), "2026-07-10|5123.5 2026-10-10|5123.5 2027-01-10|5123.5") << "it was paid before the first file";
 }
 
+// The agent has entered that the policy is paid by the quarter from November on, and by the year from August. Files tell of each once it has begun.
+TEST_P(Imports, ConversionsThatLieAheadAreNoNews)
+{
+    RaiseKeyCounters(*db);
+    DataLine line = monthlyPolicy;
+    line.commencement = {2020, 8, 15};
+    line.fup = {2026, 10, 15};
+    const ClockAt now{QDate(2026, 10, 5)};
+    SaveImport(Read({line}));
+    const int policy = db->Int("select PolicyPropInternalNo from PolicyProposal");
+    for (const auto& [from, mode, premium] : {std::tuple(QDate(2026, 11, 15), "Q", 1'480), {QDate(2027, 8, 15), "Y", 5'800}}) {
+        const int conversion = db->GetNextId("InsuranceTransaction");
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", Today()}, {"Type", "CON"}});
+        Put(*db, "Conversion",
+            {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", from}, {"Mode", mode}, {"Premium", premium}});
+    }
+    ledger::spPostPremiumDue(*db, {policy});
+    const auto dues = [] {
+        return RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 5").join(' ');
+    };
+    EXPECT_EQ(dues(), "2026-10-15|500 2026-11-15|1480 2027-02-15|1480 2027-05-15|1480 2027-08-15|5800");
+    struct File {
+        QDate savedOn, fup;
+        int months, rupees;
+        const char* dues;
+    };
+    for (const File& file :
+         {File{{2026, 10, 20}, {2026, 11, 15}, 3, 1'480, "2026-11-15|1480 2027-02-15|1480 2027-05-15|1480 2027-08-15|5800 2028-08-15|5800"},
+          {{2027, 9, 5}, {2028, 8, 15}, 12, 5'800, "2028-08-15|5800 2029-08-15|5800 2030-08-15|5800 2031-08-15|5800 2032-08-15|5800"}}) {
+        const ClockAt then{file.savedOn};
+        line.fup = file.fup;
+        line.modeMonths = file.months;
+        line.paise = file.rupees * 100;
+        const WorkBook book = Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = file.savedOn});
+        EXPECT_FALSE(book.changes.at(0).HasNewTerms());
+        SaveImport(book);
+        EXPECT_EQ(dues(), file.dues);
+        EXPECT_EQ(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = file.savedOn}).unchanged, 1);
+    }
+    EXPECT_EQ(db->Int("select count(*) from Conversion"), 2);
+    EXPECT_EQ(db->Int("select sum(PremiumAmount) from PremiumDeposit"), 500 + 3 * 1'480 + 5'800);
+}
+
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)
 {
     const QString line = DataLine{.policyNo = "1", .holder = "ANIL RAO", .commencement = {2016, 8, 31}, .fup = {2027, 2, 1}, .modeMonths = 6}.Text();
