@@ -57,11 +57,13 @@ bool IsOfHouse(const QString& rest)
     return !rest.contains(end);
 }
 
-// The letters of C/O SHINDE M.S. are those of a name, and those of A.P. TAL KARAD say "at post".
-bool IsNoState(const QString& before, const QString& rest)
+// The letters of C/O SHINDE M.S. are those of a name, those of RAJESH BHAVAN M P, KANNUR belong to the house, and those of A.P. TAL KARAD say "at
+// post". A state stands behind its town or at the end of the whole address, where only landmarks may follow.
+bool IsNoState(const QString& before, const QString& following, bool isBehindTown)
 {
-    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b");
-    return before.contains(name) || rest.contains(taluka);
+    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b"),
+        end("^\\W*($|\\d|(INDIA|PIN|PH|PHONE|MOB|MOBILE|TEL|NEAR|NR|OPP|OPPOSITE|BEHIND|BH)\\b)");
+    return before.contains(name) || following.contains(taluka) || (!isBehindTown && !following.contains(end));
 }
 
 // In TAL SATARA, VIA NASHIK and BANK OF BARODA the name is not that of the client's town. `before` goes before the name.
@@ -162,14 +164,20 @@ bool Keywords::IsDistrict(const QString& line, qsizetype at, qsizetype size) con
     });
 }
 
-// SATARA ROAD is a street, and so is MUMBAI PUNE ROAD. `rest` follows the name of a place.
+// SATARA ROAD is a street, and so is MUMBAI PUNE ROAD; PUNE WEST APARTMENT is a house. `rest` follows the name of a place.
 bool Keywords::IsInStreet(const QString& rest) const
 {
-    static const QRegularExpression street("^(RD|ST|" + ofStreets + ")\\b"), gap("^\\W+");
+    static const QRegularExpression street("^((EAST|WEST|NORTH|SOUTH) )?(RD|ST|" + ofStreets + ")\\b"), gap("^\\W+");
     const QString next = QString(rest).remove(gap);
     return next.contains(street) || std::ranges::any_of(Of('C'), [&](const Rule& place) {
                return next.startsWith(place.keyword) && IsInStreet(next.sliced(place.keyword.size()));
            });
+}
+
+bool Keywords::EndsInTown(const QString& text) const
+{
+    const qsizetype end = EndOfLetters(text);
+    return std::ranges::any_of(Of('C'), [&](const Rule& town) { return IndexOfWord(text, town.keyword, end - town.keyword.size()) >= 0; });
 }
 
 // THANE (W) is Thane West. In ANDHERI (W), MUMBAI the side is that of the suburb. `rest` follows the name of a city.
@@ -180,10 +188,10 @@ const Keywords::Rule* Keywords::SideIn(const QString& rest) const
     return side == Of('R').end() ? nullptr : &*side;
 }
 
-QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin) const
+QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin, const QString& nextLines) const
 {
     // MUMBAI-50 is a part of the PIN code 400050, if that is known.
-    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)"), initials("^\\w\\W");
+    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)");
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
     qsizetype end = EndOfLetters(upper);
@@ -198,7 +206,8 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
         if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
         qsizetype behind = at + rule.keyword.size();
-        if (type == 'T' && rule.keyword.contains(initials) && IsNoState(upper.left(at), upper.sliced(behind))) continue;
+        const bool isShort = rule.keyword.size() <= 3 && rule.value.size() > 3;    // M.P, but not GOA
+        if (type == 'T' && isShort && IsNoState(upper.left(at), upper.sliced(behind) + ' ' + nextLines, EndsInTown(upper.left(at)))) continue;
         const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
@@ -223,11 +232,10 @@ void Keywords::ExtractCityDistrictState(Address& address) const
     const bool hasPin = digits.size() == 6;
     for (QString* line : lines)
         if (hasPin && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
+    const QString following[] = {(address.Add2 + ' ' + address.Add3).toUpper(), address.Add3.toUpper(), {}};
     for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {
-        for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line)
-            *value = ExtractAddressKeyword(**line, type, AtTheEnd, hasPin);
-        for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line)
-            *value = ExtractAddressKeyword(**line, type, Anywhere, hasPin);
+        for (size_t i = 3; i-- > 0 && value->isEmpty();) *value = ExtractAddressKeyword(*lines[i], type, AtTheEnd, hasPin, following[i]);
+        for (size_t i = 0; i < 3 && value->isEmpty(); ++i) *value = ExtractAddressKeyword(*lines[i], type, Anywhere, hasPin, following[i]);
     }
     // Of BHOPAL (M.P.), INDIA.
     static const QRegularExpression leftOver("\\(\\W*\\)|[\\s,.:-]+$|^\\W*INDIA\\W*$", QRegularExpression::CaseInsensitiveOption);
