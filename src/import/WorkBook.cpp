@@ -207,10 +207,13 @@ bool WorkBook::AddressDiffers(const WorkMember& member) const
     return OnlyLetters(member.address.Lines()) != OnlyLetters(families[member.family].address.Lines());
 }
 
+// Where no age is known, who names nobody else counts as a grown-up.
 bool WorkBook::IsDoubtful(const WorkPolicy& policy) const
 {
-    return BareName(policy.record.holder) != BareName(members[policy.holder].Name) || policy.proposer == none ||
-           (policy.record.plan.JointLife && policy.jointHolder == none);
+    const TPolicyRecord& record = policy.record;
+    const bool hasOtherProposer = record.proposer != record.holder || (record.age && record.IsMinor());
+    return BareName(record.holder) != BareName(members[policy.holder].Name) || (hasOtherProposer && policy.proposer == none) ||
+           (record.plan.JointLife && policy.jointHolder == none);
 }
 
 void WorkBook::DropUnselectedAgencies()
@@ -308,6 +311,7 @@ void WorkBook::ChangeHolder(int row, int member)
     if (policy.proposer == policy.holder) policy.proposer = member;
     if (policy.jointHolder == member) policy.jointHolder = policy.holder;
     policy.holder = member;
+    if (policy.record.proposer == policy.record.holder) policy.record.proposer = members[member].Name;
     policy.record.holder = members[member].Name;
     SetChecked(Policy, row, policy.Checked);
 }

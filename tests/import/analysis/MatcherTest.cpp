@@ -866,6 +866,22 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     EXPECT_TRUE(book.IsDoubtful(book.policies[1]) && couple.IsDoubtful(couple.policies[0])) << "the user shall look for the second person";
 }
 
+// Red is for names to check. Without ages nobody knows who is a child.
+TEST_F(Matching, WhoNamesNobodyElseIsRedOnlyAsAChild)
+{
+    const std::tuple<DataLine, bool> cases[] = {{{.holder = "ANIL RAO", .birth = {}, .age = 0}, false},
+                                                {{.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .birth = {}, .age = 0}, true},
+                                                {{.holder = "RAJU RAO", .birth = child}, true},
+                                                {{.holder = "RAJU RAO", .birth = {}, .age = 9}, true}};
+    for (const auto& [line, isRed] : cases) {
+        WorkBook book = Read({line, {.holder = "USHA MORE", .add1 = "9 LAKE VIEW"}});
+        EXPECT_EQ(book.IsDoubtful(book.policies[0]), isRed) << qPrintable(line.holder);
+        if (line.birth.isValid()) continue;
+        book.ChangeHolder(0, 1);
+        EXPECT_EQ(book.IsDoubtful(book.policies[0]), isRed) << qPrintable(line.holder) << ", moved to another client";
+    }
+}
+
 // Only that program's own codes tell them apart.
 TEST_F(Matching, NamesakesInAnotherProgramStayTwo)
 {
