@@ -9,6 +9,7 @@
 #include "ledger/TermsHeld.h"
 #include "lines/LineTable.h"
 #include "plans/RiderTerms.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 
@@ -133,23 +134,12 @@ void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
         {{"policy", change.stored.key}, {"unpaid", unpaid}});
 }
 
-// A file may have told of a conversion that lies ahead. If a newer one has the former premium, and as paid beyond that day, the insurer has taken the
-// conversion back.
-std::vector<PolicyChange> WithConversionsTakenBack(std::vector<PolicyChange> changes)
+// The book has other terms from a later day on, no later than this one.
+bool WouldChangeUntil(const PolicyChange& change, QDate day)
 {
-    QHash<int, QDate> ahead;
-    for (QSqlQuery last = Db().Run("select PolicyPropInternalNo, ApplicableFrom from Conversion c join PolicyProposal p using (PolicyPropInternalNo) "
-                                   "where ConversionType = :file and c.Premium <> 0 and c.Premium <> p.Premium and ApplicableFrom > "
-                                   "LastUnPaidPremium and ConversionInternalNo = (select max(ConversionInternalNo) from Conversion o where "
-                                   "o.PolicyPropInternalNo = p.PolicyPropInternalNo)",
-                                   {{"file", fromFile}});
-         last.next();)
-        ahead[last.value(0).toInt()] = Normal(Type::Date, last.value(1)).toDate();
-    for (PolicyChange& change : changes) {
-        const QDate from = ahead.value(change.stored.key);
-        change.wouldChangeLater = from.isValid() && change.HasFormerPremium() && change.InstalmentsPaid() > 0 && change.record.FUP > from;
-    }
-    return changes;
+    return std::ranges::any_of(change.stored.periods, [&](const StoredPolicy::Period& period) {
+        return period.from > change.stored.firstUnpaid && MonthsBetween(period.from, day) >= 0 && period.premium != change.record.premium;
+    });
 }
 
 // Their premiums are others by the file, or open again.
@@ -239,13 +229,18 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
             progress.Step(3 * std::ssize(some));
         }
     };
-    save(WithConversionsTakenBack(book.changes));
+    // Where a file has the former premium, and as paid beyond the day on which a conversion was to begin, the insurer has taken that back.
+    std::vector<PolicyChange> changes = book.changes;
+    for (PolicyChange& change : changes)
+        change.wouldChangeLater =
+            change.HasFormerPremium() && change.InstalmentsPaid() > 0 && WouldChangeUntil(change, change.record.FUP.addMonths(-1));
+    save(changes);
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
 
     // Back before a conversion a policy has the terms of then, and takes those of the file once more. By these the file's date may lie inside a
     // deposit for a longer time, which bounces as well.
-    std::vector<PolicyChange> changes = book.changes;
+    changes = book.changes;
     for (int round = 0; round < 2; ++round) {
         std::erase_if(changes, [](const PolicyChange& c) { return !c.MovesBack() || !c.Convert; });
         if (changes.empty()) break;
@@ -253,8 +248,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
         for (PolicyChange& change : changes) {
             const QDate unpaidBefore = change.stored.firstUnpaid;
             change = {stored.value(change.record.policyNo), change.record};
-            change.wouldChangeLater = std::ranges::any_of(
-                change.stored.periods, [&](const auto& period) { return period.from > change.stored.firstUnpaid && period.from <= unpaidBefore; });
+            change.wouldChangeLater = WouldChangeUntil(change, unpaidBefore);
         }
         std::erase_if(changes, [](const PolicyChange& change) { return !change.HasNewTerms() && !change.HasEarlierDate(); });
         changed.clear();
