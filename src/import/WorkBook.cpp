@@ -107,15 +107,16 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
     return policies;
 }
 
-// Conversions may lie ahead. What the book has from the file's first unpaid premium on is not new, nor what it has until then.
-bool PolicyChange::HasNewTerms() const
+// What the book has from the file's first unpaid premium on is not new, nor what it has until then.
+bool PolicyChange::IsToldAhead() const
 {
-    const auto isToldAhead = [this](const StoredPolicy::Period& period) {
+    return std::ranges::any_of(stored.periods, [this](const StoredPolicy::Period& period) {
         return period.premium == record.premium && period.from > stored.firstUnpaid && MonthsBetween(period.from, record.FUP) >= 0 &&
                (!period.until.isValid() || MonthsBetween(record.FUP, period.until) >= 0);
-    };
-    return stored.owes && (wouldChangeLater || (!HasFormerPremium() && std::ranges::none_of(stored.periods, isToldAhead)));
+    });
 }
+
+bool PolicyChange::HasNewTerms() const { return stored.owes && (wouldChangeLater || (!HasFormerPremium() && !IsToldAhead())); }
 
 // Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.
 QString PolicyChange::NewMode() const

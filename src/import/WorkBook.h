@@ -96,6 +96,7 @@ struct PolicyChange {
 
     // Only a new premium makes a conversion, or one that would come back.
     bool HasNewTerms() const;
+    bool IsToldAhead() const;    // by a conversion that lies ahead
     bool HasFormerPremium() const { return record.premium == stored.premium || (stored.premium2 != 0 && record.premium == stored.premium2); }
     QString NewMode() const;
     bool Converts() const { return Convert && HasNewTerms(); }

@@ -138,7 +138,7 @@ void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
 bool WouldChangeUntil(const PolicyChange& change, QDate day)
 {
     return std::ranges::any_of(change.stored.periods, [&](const StoredPolicy::Period& period) {
-        return period.from > change.stored.firstUnpaid && MonthsBetween(period.from, day) >= 0 && period.premium != change.record.premium;
+        return period.from > change.stored.firstUnpaid && MonthsBetween(period.from, day) >= 0;
     });
 }
 
@@ -232,8 +232,8 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     // Where a file has the former premium, and as paid beyond the day on which a conversion was to begin, the insurer has taken that back.
     std::vector<PolicyChange> changes = book.changes;
     for (PolicyChange& change : changes)
-        change.wouldChangeLater =
-            change.HasFormerPremium() && change.InstalmentsPaid() > 0 && WouldChangeUntil(change, change.record.FUP.addMonths(-1));
+        change.wouldChangeLater = change.HasFormerPremium() && !change.IsToldAhead() && change.InstalmentsPaid() > 0 &&
+                                  WouldChangeUntil(change, change.record.FUP.addMonths(-1));
     save(changes);
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
