@@ -57,13 +57,18 @@ bool IsOfHouse(const QString& rest)
     return !rest.contains(end);
 }
 
-// The letters of C/O SHINDE M.S. are those of a name, those of RAJESH BHAVAN M P, KANNUR belong to the house, and those of A.P. TAL KARAD say "at
-// post". A state stands behind its town or at the end of the whole address, where only landmarks may follow.
-bool IsNoState(const QString& before, const QString& following, bool isBehindTown)
+// The letters of C/O SHINDE M.S. are those of a name, and those of A.P. TAL KARAD say "at post".
+bool IsNoState(const QString& before, const QString& rest)
 {
-    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b"),
-        end("^\\W*($|\\d|(INDIA|PIN|PH|PHONE|MOB|MOBILE|TEL|NEAR|NR|OPP|OPPOSITE|BEHIND|BH)\\b)");
-    return before.contains(name) || following.contains(taluka) || (!isBehindTown && !following.contains(end));
+    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b");
+    return before.contains(name) || rest.contains(taluka);
+}
+
+// Letters at the end of the first line belong to the house where the address goes on: RAJESH BHAVAN M P, KANNUR. `following` is all that does.
+bool AreOfHouse(const QString& before, const QString& following)
+{
+    static const QRegularExpression end("^\\W*($|\\d|(INDIA|DISTT?|PIN|PH|MOB|NEAR|NR|OPP)\\b)");
+    return !before.endsWith('(') && !following.contains(end);
 }
 
 // In TAL SATARA, VIA NASHIK and BANK OF BARODA the name is not that of the client's town. `before` goes before the name.
@@ -174,12 +179,6 @@ bool Keywords::IsInStreet(const QString& rest) const
            });
 }
 
-bool Keywords::EndsInTown(const QString& text) const
-{
-    const qsizetype end = EndOfLetters(text);
-    return std::ranges::any_of(Of('C'), [&](const Rule& town) { return IndexOfWord(text, town.keyword, end - town.keyword.size()) >= 0; });
-}
-
 // THANE (W) is Thane West. In ANDHERI (W), MUMBAI the side is that of the suburb. `rest` follows the name of a city.
 const Keywords::Rule* Keywords::SideIn(const QString& rest) const
 {
@@ -188,7 +187,7 @@ const Keywords::Rule* Keywords::SideIn(const QString& rest) const
     return side == Of('R').end() ? nullptr : &*side;
 }
 
-QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin, const QString& nextLines) const
+QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin, const QString* nextLines) const
 {
     // MUMBAI-50 is a part of the PIN code 400050, if that is known.
     static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)");
@@ -203,12 +202,14 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
     for (const Rule& rule : rules) {
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
         if (at < 0) continue;
+        const QString before = upper.left(at);
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
-        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
+        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(before))) continue;
         qsizetype behind = at + rule.keyword.size();
         const bool isShort = rule.keyword.size() <= 3 && rule.value.size() > 3;    // M.P, but not GOA
-        if (type == 'T' && isShort && IsNoState(upper.left(at), upper.sliced(behind) + ' ' + nextLines, EndsInTown(upper.left(at)))) continue;
-        const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
+        const QString after = upper.sliced(behind);
+        if (type == 'T' && isShort && (IsNoState(before, after) || (nextLines && AreOfHouse(before, after + ' ' + *nextLines)))) continue;
+        const Rule* side = type == 'C' ? SideIn(after) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
         if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !isDistrict && IsOfHouse(rest))) continue;
@@ -232,10 +233,14 @@ void Keywords::ExtractCityDistrictState(Address& address) const
     const bool hasPin = digits.size() == 6;
     for (QString* line : lines)
         if (hasPin && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
-    const QString following[] = {(address.Add2 + ' ' + address.Add3).toUpper(), address.Add3.toUpper(), {}};
+    const QString nextLines = (address.Add1.isEmpty() ? address.Add3 : address.Add2 + ' ' + address.Add3).toUpper();
+    const QString* const house = address.Add1.isEmpty() ? &address.Add2 : &address.Add1;
     for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {
-        for (size_t i = 3; i-- > 0 && value->isEmpty();) *value = ExtractAddressKeyword(*lines[i], type, AtTheEnd, hasPin, following[i]);
-        for (size_t i = 0; i < 3 && value->isEmpty(); ++i) *value = ExtractAddressKeyword(*lines[i], type, Anywhere, hasPin, following[i]);
+        const auto extract = [&](QString* line, Place place) {
+            if (value->isEmpty()) *value = ExtractAddressKeyword(*line, type, place, hasPin, line == house ? &nextLines : nullptr);
+        };
+        for (auto line = lines.rbegin(); line != lines.rend(); ++line) extract(*line, AtTheEnd);
+        for (QString* line : lines) extract(line, Anywhere);
     }
     // Of BHOPAL (M.P.), INDIA.
     static const QRegularExpression leftOver("\\(\\W*\\)|[\\s,.:-]+$|^\\W*INDIA\\W*$", QRegularExpression::CaseInsensitiveOption);

@@ -34,10 +34,9 @@ private:
     const Rule* FirstIn(const QString& text, char type) const;
     bool IsDistrict(const QString& line, qsizetype at, qsizetype size) const;
     bool IsInStreet(const QString& rest) const;
-    bool EndsInTown(const QString& text) const;
     const Rule* SideIn(const QString& rest) const;
     enum Place { AtTheEnd, Anywhere };
-    QString ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin = false, const QString& nextLines = {}) const;
+    QString ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin = false, const QString* nextLines = nullptr) const;
     bool SplitCouple(TPolicyRecord& record) const;
     bool TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const;
     bool TakeMarker(QString& name) const;
