@@ -770,6 +770,18 @@ TEST_P(Imports, ConversionsThatLieAheadAreNoNews)
     EXPECT_EQ(db->Int("select sum(PremiumAmount) from PremiumDeposit"), 500 + 1'480 + 5'800);
 }
 
+TEST_P(Imports, AnotherMonthlyPremiumIsNoneOfAYearThatLiesAhead)
+{
+    RaiseKeyCounters(*db);
+    DataLine line = monthlyPolicy;
+    const ClockAt now{QDate(2026, 11, 5)};
+    SaveImport(Read({line}));
+    ConvertAhead({2027, 1, 15}, "Y", 5'800);
+    line.paise = 550'00;
+    SaveImport(Read({line}));
+    EXPECT_EQ(RowsOf(*db, "select Mode, Premium from PolicyPeriod order by PeriodNo"), (QStringList{"S|500", "S|550"}));
+}
+
 // The agent has entered it, but the client goes on as before.
 TEST_P(Imports, AConversionThatTheInsurerHasNotMadeChangesNothing)
 {

@@ -40,7 +40,7 @@ Values NewTerms(const PolicyChange& change, Money cover, const QString& payingTe
 {
     const StoredPolicy& stored = change.stored;
     const TPolicyRecord& record = change.record;
-    const bool all = change.wouldChangeLater;
+    const bool all = !stored.periods.empty() && stored.periods.back().from > stored.firstUnpaid;
     Values terms{{"Premium", QVariant::fromValue(premium)}};
     if (all || record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
     if (all || record.term != stored.term) terms.emplace_back("Term", record.term);
