@@ -57,18 +57,12 @@ bool IsOfHouse(const QString& rest)
     return !rest.contains(end);
 }
 
-// The letters of C/O SHINDE M.S. are those of a name, and those of A.P. TAL KARAD say "at post".
-bool IsNoState(const QString& before, const QString& rest)
+// The letters of A.P. TAL KARAD say "at post". Those of RAJESH BHAVAN M P and C/O SHINDE M.S. belong to the first line, behind which the address goes
+// on. `nextLines` stand behind that one, else there are none.
+bool IsNoState(const QString& before, const QString& rest, const QString* nextLines)
 {
-    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b");
-    return before.contains(name) || rest.contains(taluka);
-}
-
-// Letters at the end of the first line belong to the house where the address goes on: RAJESH BHAVAN M P, KANNUR. `following` is all that does.
-bool AreOfHouse(const QString& before, const QString& following)
-{
-    static const QRegularExpression end("^\\W*($|\\d|(INDIA|DISTT?|PIN|PH|MOB|NEAR|NR|OPP)\\b)");
-    return !before.endsWith('(') && !following.contains(end);
+    static const QRegularExpression taluka("^\\W*(TAL|TALUKA|TQ)\\b"), end("^\\W*($|\\d|(INDIA|DISTT?|PIN|PH|MOB|NEAR|NR|OPP)\\b)");
+    return rest.contains(taluka) || (nextLines && !before.endsWith('(') && !(rest + ' ' + *nextLines).contains(end));
 }
 
 // In TAL SATARA, VIA NASHIK and BANK OF BARODA the name is not that of the client's town. `before` goes before the name.
@@ -208,7 +202,7 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
         qsizetype behind = at + rule.keyword.size();
         const bool isShort = rule.keyword.size() <= 3 && rule.value.size() > 3;    // M.P, but not GOA
         const QString after = upper.sliced(behind);
-        if (type == 'T' && isShort && (IsNoState(before, after) || (nextLines && AreOfHouse(before, after + ' ' + *nextLines)))) continue;
+        if (type == 'T' && isShort && IsNoState(before, after, nextLines)) continue;
         const Rule* side = type == 'C' ? SideIn(after) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);

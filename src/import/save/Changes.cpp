@@ -116,16 +116,13 @@ void AddDeposits(int policy, const std::vector<Dues>& paid, bool fromPortal, Bat
 void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
 {
     const QDate unpaid = change.NewFirstUnpaid();
-    const Values which{{"policy", change.stored.key}, {"month", unpaid.addDays(1 - unpaid.day())}};
     const QString ofPolicy = " where PolicyPropInternalNo = :policy and ",
                   bounced = "PremiumDepositInternalNo in (select PremiumDepositInternalNo from PremiumDue" + ofPolicy + "DueDate >= :month)";
     AddDeposits(change.stored.key, {DuesBefore(change.stored.key, unpaid, bounced)}, fromPortal, batch);
-    Values values = which;
-    values.emplace_back("day", change.record.toldOn);
     Db().Run("update PremiumDeposit set BounceDate = (select case when Date > :day then Date else :day end from InsuranceTransaction where "
              "TransactionInternalNo = PremiumDepositInternalNo)" +
                  ofPolicy + "BounceDate is null and " + bounced,
-             values);
+             {{"policy", change.stored.key}, {"month", unpaid.addDays(1 - unpaid.day())}, {"day", change.record.toldOn}});
     batch.tables << "PremiumDeposit";
     // Premiums from before the first deposit have no rows. The first row tells where these begin.
     Db().Run(
