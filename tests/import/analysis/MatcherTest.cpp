@@ -871,6 +871,7 @@ TEST_F(Matching, WhoNamesNobodyElseIsRedOnlyAsAChild)
 {
     const std::tuple<DataLine, bool> cases[] = {{{.holder = "ANIL RAO", .birth = {}, .age = 0}, false},
                                                 {{.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .birth = {}, .age = 0}, true},
+                                                {{.holder = "ANIL RAO FOR RAJU RAO", .birth = {}, .age = 0}, true},
                                                 {{.holder = "RAJU RAO", .birth = child}, true},
                                                 {{.holder = "RAJU RAO", .birth = {}, .age = 9}, true}};
     for (const auto& [line, isRed] : cases) {
