@@ -320,7 +320,6 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
     }
     found = found || TakeMarker(proposer) || FirstIn(proposer, 'L');    // SUNIL P PATIL PR has a marker and an initial.
     if (!found || (isInLine && IsAddress(firstLine))) {                 // KALI PADA DAS has the name of a hamlet.
-        record.hasUnusedName = !isInLine;
         proposer.clear();
         lineUsed = false;
     }
@@ -331,6 +330,7 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         return;
     }
     record.proposer = proposer;
+    record.hasUnusedName = !isInLine && proposer.isEmpty();
     record.holder = holder;
     if (lineUsed) record.address.Add1.clear();
 }
