@@ -22,8 +22,26 @@ QString PrintNameOf(const QString& salutation, const QString& name) { return (sa
 
 // ---- stored policies
 
+namespace {
+QHash<int, std::vector<StoredPolicy::Period>> ReadPeriods()    // by policy
+{
+    QHash<int, std::vector<StoredPolicy::Period>> all;
+    for (QSqlQuery row =
+             Db().Run("select x.PolicyPropInternalNo, FromDate, " + PremiumOn("FromDate", "x") +
+                      " from PolicyPeriod x join PolicyProposal p on p.PolicyPropInternalNo = x.PolicyPropInternalNo order by x.PeriodNo");
+         row.next();) {
+        std::vector<StoredPolicy::Period>& periods = all[row.value(0).toInt()];
+        const QDate from = Normal(Type::Date, row.value(1)).toDate();
+        if (!periods.empty()) periods.back().until = from;
+        periods.push_back({.from = from, .premium = Normal(Type::Money, row.value(2)).value<Money>()});
+    }
+    return all;
+}
+}
+
 QHash<QString, StoredPolicy> ReadStoredPolicies()
 {
+    const QHash<int, std::vector<StoredPolicy::Period>> periods = ReadPeriods();
     QHash<QString, StoredPolicy> policies;
     QSqlQuery row = Db().Run(
         "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
@@ -83,16 +101,22 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
                               .proposer = number(17),
                               .jointHolder = number(18),
                               .holderName = row.value(20).toString(),
-                              .holderBirth = date(21)};
+                              .holderBirth = date(21),
+                              .periods = periods.value(number(1))};
     }
     return policies;
 }
 
-bool PolicyChange::HasNewTerms() const
+// What the book has from the file's first unpaid premium on is not new, nor what it has until then.
+bool PolicyChange::IsToldAhead() const
 {
-    const bool hasNewPremium = record.premium != stored.premium && (stored.premium2 == 0 || record.premium != stored.premium2);
-    return stored.owes && (hasNewPremium || wouldChangeLater);
+    return std::ranges::any_of(stored.periods, [this](const StoredPolicy::Period& period) {
+        return period.premium == record.premium && period.from > stored.firstUnpaid && MonthsBetween(period.from, record.FUP) >= 0 &&
+               (!period.until.isValid() || MonthsBetween(record.FUP, period.until) >= 0);
+    });
 }
+
+bool PolicyChange::HasNewTerms() const { return stored.owes && (wouldChangeLater || (!HasFormerPremium() && !IsToldAhead())); }
 
 // Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.
 QString PolicyChange::NewMode() const
@@ -184,10 +208,13 @@ bool WorkBook::AddressDiffers(const WorkMember& member) const
     return OnlyLetters(member.address.Lines()) != OnlyLetters(families[member.family].address.Lines());
 }
 
+// Where no age is known, who names nobody else counts as a grown-up.
 bool WorkBook::IsDoubtful(const WorkPolicy& policy) const
 {
-    return BareName(policy.record.holder) != BareName(members[policy.holder].Name) || policy.proposer == none ||
-           (policy.record.plan.JointLife && policy.jointHolder == none);
+    const TPolicyRecord& record = policy.record;
+    const bool hasOtherProposer = record.proposer != record.holder || record.hasUnusedName || (record.age && record.IsMinor());
+    return BareName(record.holder) != BareName(members[policy.holder].Name) || (hasOtherProposer && policy.proposer == none) ||
+           (record.plan.JointLife && policy.jointHolder == none);
 }
 
 void WorkBook::DropUnselectedAgencies()
@@ -285,6 +312,7 @@ void WorkBook::ChangeHolder(int row, int member)
     if (policy.proposer == policy.holder) policy.proposer = member;
     if (policy.jointHolder == member) policy.jointHolder = policy.holder;
     policy.holder = member;
+    if (policy.record.proposer == policy.record.holder) policy.record.proposer = members[member].Name;
     policy.record.holder = members[member].Name;
     SetChecked(Policy, row, policy.Checked);
 }

@@ -72,6 +72,12 @@ struct StoredPolicy {
     int family = 0, holder = 0, proposer = 0, jointHolder = 0;
     QString holderName{};
     QDate holderBirth{};
+    struct Period {
+        QDate from{}, until{};    // until: where the next one begins
+        Money premium{};
+        bool operator==(const Period&) const = default;
+    };
+    std::vector<Period> periods{};    // The terms of a converted policy, also those to come.
     bool operator==(const StoredPolicy&) const = default;
 };
 QHash<QString, StoredPolicy> ReadStoredPolicies();    // By their numbers.
@@ -86,10 +92,12 @@ struct PolicyChange {
     bool mayBeOlder = false;                    // A cheque has come back, or a newer file has told of the policy.
     bool TakeNominee = false;                   // The user wants the file's nominee in place of the one that the policy has.
     int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
-    bool wouldChangeLater = false;              // The save has moved the policy back before a conversion that had begun.
+    bool wouldChangeLater = false;              // A conversion of the book lies ahead that the file rules out.
 
     // Only a new premium makes a conversion, or one that would come back.
     bool HasNewTerms() const;
+    bool IsToldAhead() const;    // by a conversion that lies ahead
+    bool HasFormerPremium() const { return record.premium == stored.premium || (stored.premium2 != 0 && record.premium == stored.premium2); }
     QString NewMode() const;
     bool Converts() const { return Convert && HasNewTerms(); }
     // The first due of the new terms. Another mode may begin later than the first unpaid premium, so that the dues fall on the file's days. Those

@@ -74,6 +74,15 @@ protected:
         deposit.Set().Current()["BounceDate"] = returnedOn;
         deposit.FormSave();
     }
+    // The agent enters it for the only policy.
+    static void ConvertAhead(QDate from, const QString& mode, int premium)
+    {
+        const int policy = Db().Int("select PolicyPropInternalNo from PolicyProposal"), conversion = Db().GetNextId("InsuranceTransaction");
+        Put(Db(), "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", from}, {"Type", "CON"}});
+        Put(Db(), "Conversion",
+            {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", from}, {"Mode", mode}, {"Premium", premium}});
+        ledger::spPostPremiumDue(Db(), {policy});
+    }
     static QString NextDues()
     {
         return RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3").join(' ');
@@ -720,26 +729,72 @@ TEST_P(Imports, AReturnedChequeLeavesAConversionThatLiesAhead)
     };
     import({2026, 10, 1});
     import({2027, 1, 1});
-    const int policy = db->Int("select PolicyPropInternalNo from PolicyProposal"), conversion = db->GetNextId("InsuranceTransaction");
-    const QDate begins(2027, 4, 10);
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", begins}, {"Type", "CON"}});
-    Put(*db, "Conversion",
-        {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", begins}, {"Mode", "Y"}, {"Premium", 20'000}});
-    ledger::spPostPremiumDue(*db, {policy});
+    ConvertAhead({2027, 4, 10}, "Y", 20'000);
     import({2026, 10, 1});
-    const auto dues = [&] {
-        return RowsOf(Db(), "select DueDate, PremiumAmount from PremiumDue where PremiumAmount > AdjustAmount order by DueDate limit 3").join(' ');
-    };
-    EXPECT_EQ(dues(), "2026-10-10|5123.5 2027-01-10|5123.5 2027-04-10|20000");
+    EXPECT_EQ(NextDues(), "2026-10-10|5123.5 2027-01-10|5123.5 2027-04-10|20000");
     for (int i = 0; i < 2; ++i) import({2027, 4, 1});
-    EXPECT_EQ(dues(), "2027-04-10|20000 2028-04-10|20000 2029-04-10|20000") << "files may not know of it until it begins";
+    EXPECT_EQ(NextDues(), "2027-04-10|20000 2028-04-10|20000 2029-04-10|20000") << "files may not know of it until it begins";
     import({2027, 1, 1});
-    EXPECT_TRUE(dues().startsWith("2027-01-10|5123.5")) << "its own premium was the next one";
+    EXPECT_TRUE(NextDues().startsWith("2027-01-10|5123.5")) << "its own premium was the next one";
 
     db->Run("delete from PremiumDeposit");
-    ledger::spPostPremiumDue(*db, {policy});
+    ledger::spPostPremiumDue(*db, {db->Int("select PolicyPropInternalNo from PolicyProposal")});
     import({2026, 7, 1});
-    EXPECT_EQ(dues(), "2026-07-10|5123.5 2026-10-10|5123.5 2027-01-10|5123.5") << "it was paid before the first file";
+    EXPECT_EQ(NextDues(), "2026-07-10|5123.5 2026-10-10|5123.5 2027-01-10|5123.5") << "it was paid before the first file";
+}
+
+// The agent has entered that the policy is paid by the quarter from November on, and by the year from February. Files tell of each once it has begun.
+TEST_P(Imports, ConversionsThatLieAheadAreNoNews)
+{
+    RaiseKeyCounters(*db);
+    DataLine line = monthlyPolicy;
+    line.commencement = {2020, 2, 15};
+    line.fup = {2026, 10, 15};
+    const ClockAt now{QDate(2026, 10, 5)};
+    SaveImport(Read({line}));
+    ConvertAhead({2026, 11, 15}, "Q", 1'480);
+    ConvertAhead({2027, 2, 15}, "Y", 5'800);
+    const auto import = [&](QDate day, QDate fup, int months, int rupees) {
+        const ClockAt then{day};
+        line.fup = fup;
+        line.modeMonths = months;
+        line.paise = rupees * 100;
+        const WorkBook book = Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day});
+        EXPECT_FALSE(book.changes.at(0).HasNewTerms());
+        SaveImport(book);
+        EXPECT_EQ(Analyse({line.Text()}, Layout::BuiltIn(), {.savedOn = day}).unchanged, 1);
+        return NextDues();
+    };
+    EXPECT_EQ(import({2026, 10, 20}, {2026, 11, 15}, 3, 1'480), "2026-11-15|1480 2027-02-15|5800 2028-02-15|5800");
+    EXPECT_EQ(import({2027, 3, 5}, {2028, 2, 15}, 12, 5'800), "2028-02-15|5800 2029-02-15|5800 2030-02-15|5800");
+    EXPECT_EQ(db->Int("select sum(PremiumAmount) from PremiumDeposit"), 500 + 1'480 + 5'800);
+}
+
+TEST_P(Imports, AnotherMonthlyPremiumIsNoneOfAYearThatLiesAhead)
+{
+    RaiseKeyCounters(*db);
+    DataLine line = monthlyPolicy;
+    const ClockAt now{QDate(2026, 11, 5)};
+    SaveImport(Read({line}));
+    ConvertAhead({2027, 1, 15}, "Y", 5'800);
+    line.paise = 550'00;
+    SaveImport(Read({line}));
+    EXPECT_EQ(RowsOf(*db, "select Mode, Premium from PolicyPeriod order by PeriodNo"), (QStringList{"S|500", "S|550"}));
+}
+
+// The agent has entered it, but the client goes on as before.
+TEST_P(Imports, AConversionThatTheInsurerHasNotMadeChangesNothing)
+{
+    RaiseKeyCounters(*db);
+    DataLine line = monthlyPolicy;
+    const ClockAt now{QDate(2026, 11, 5)};
+    SaveImport(Read({line}));
+    ConvertAhead({2027, 1, 15}, "Y", 5'800);
+    EXPECT_EQ(NextDues(), "2026-11-15|500 2026-12-15|500 2027-01-15|5800");
+    const ClockAt later{QDate(2027, 2, 5)};
+    line.fup = {2027, 2, 15};
+    SaveImport(Read({line}));
+    EXPECT_EQ(NextDues(), "2027-02-15|500 2027-03-15|500 2027-04-15|500");
 }
 
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)

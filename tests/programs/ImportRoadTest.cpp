@@ -170,6 +170,19 @@ TEST_F(ImportRoad, ARefusedMoveIsTakenBack)
     EXPECT_EQ(user.said.size(), 1) << "the next click has nothing more to say";
 }
 
+TEST_F(ImportRoad, AnUncleOfAnotherHouseIsNoProposer)
+{
+    lines[0].birth = {2010, 1, 2};
+    lines[0].add1 = "9 LAKE VIEW";
+    TypeText(FileOf(TextOf(lines)));
+    Next(), Next();
+    ASSERT_EQ(Next(), "Click the Next");
+    auto* tree = window.findChild<QTreeWidget*>("trvFamily");
+    tree->setCurrentItem(tree->findItems("901", Qt::MatchRecursive)[0]);
+    TypeInto("Proposer", "Vijay Shah");
+    EXPECT_EQ(user.said, QStringList("Only a grown-up of the same family can be the proposer"));
+}
+
 TEST_F(ImportRoad, AKeyDoesNotThrowTheCorrectionsAway)
 {
     TypeText(FileOf(TextOf(lines)));

@@ -57,11 +57,12 @@ bool IsOfHouse(const QString& rest)
     return !rest.contains(end);
 }
 
-// The letters of C/O SHINDE M.S. are those of a name, and those of A.P. TAL KARAD say "at post".
-bool IsNoState(const QString& before, const QString& rest)
+// The letters of A.P. TAL KARAD say "at post". Those of RAJESH BHAVAN M P and C/O SHINDE M.S. belong to the first line, behind which the address goes
+// on. `nextLines` stand behind that one, else there are none.
+bool IsNoState(const QString& before, const QString& rest, const QString* nextLines)
 {
-    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$"), taluka("^\\W*(TAL|TALUKA|TQ)\\b");
-    return before.contains(name) || rest.contains(taluka);
+    static const QRegularExpression taluka("^\\W*(TAL|TALUKA|TQ)\\b"), end("^\\W*($|\\d|(INDIA|DISTT?|PIN|PH|MOB|NEAR|NR|OPP)\\b)");
+    return rest.contains(taluka) || (nextLines && !before.endsWith('(') && !(rest + ' ' + *nextLines).contains(end));
 }
 
 // In TAL SATARA, VIA NASHIK and BANK OF BARODA the name is not that of the client's town. `before` goes before the name.
@@ -165,10 +166,10 @@ bool Keywords::IsDistrict(const QString& line, qsizetype at, qsizetype size) con
     });
 }
 
-// SATARA ROAD is a street, and so is MUMBAI PUNE ROAD. `rest` follows the name of a place.
+// SATARA ROAD is a street, and so is MUMBAI PUNE ROAD; PUNE WEST APARTMENT is a house. `rest` follows the name of a place.
 bool Keywords::IsInStreet(const QString& rest) const
 {
-    static const QRegularExpression street("^(RD|ST|" + ofStreets + ")\\b"), gap("^\\W+");
+    static const QRegularExpression street("^((EAST|WEST|NORTH|SOUTH) )?(RD|ST|" + ofStreets + ")\\b"), gap("^\\W+");
     const QString next = QString(rest).remove(gap);
     return next.contains(street) || std::ranges::any_of(Of('C'), [&](const Rule& place) {
                return next.startsWith(place.keyword) && IsInStreet(next.sliced(place.keyword.size()));
@@ -183,10 +184,10 @@ const Keywords::Rule* Keywords::SideIn(const QString& rest) const
     return side == Of('R').end() ? nullptr : &*side;
 }
 
-QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin) const
+QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin, const QString* nextLines) const
 {
     // MUMBAI-50 is a part of the PIN code 400050, if that is known.
-    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)"), initials("^\\w\\W");
+    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)");
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
     qsizetype end = EndOfLetters(upper);
@@ -198,11 +199,14 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
     for (const Rule& rule : rules) {
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
         if (at < 0) continue;
+        const QString before = upper.left(at);
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
-        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
+        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(before))) continue;
         qsizetype behind = at + rule.keyword.size();
-        if (type == 'T' && rule.keyword.contains(initials) && IsNoState(upper.left(at), upper.sliced(behind))) continue;
-        const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
+        const bool isShort = rule.keyword.size() <= 3 && rule.value.size() > 3;    // M.P, but not GOA
+        const QString after = upper.sliced(behind);
+        if (type == 'T' && isShort && IsNoState(before, after, nextLines)) continue;
+        const Rule* side = type == 'C' ? SideIn(after) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
         if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !isDistrict && IsOfHouse(rest))) continue;
@@ -226,11 +230,14 @@ void Keywords::ExtractCityDistrictState(Address& address) const
     const bool hasPin = digits.size() == 6;
     for (QString* line : lines)
         if (hasPin && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
+    const QString nextLines = (address.Add1.isEmpty() ? address.Add3 : address.Add2 + ' ' + address.Add3).toUpper();
+    const QString* const house = address.Add1.isEmpty() ? &address.Add2 : &address.Add1;
     for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {
-        for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line)
-            *value = ExtractAddressKeyword(**line, type, AtTheEnd, hasPin);
-        for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line)
-            *value = ExtractAddressKeyword(**line, type, Anywhere, hasPin);
+        const auto extract = [&](QString* line, Place place) {
+            if (value->isEmpty()) *value = ExtractAddressKeyword(*line, type, place, hasPin, line == house ? &nextLines : nullptr);
+        };
+        for (auto line = lines.rbegin(); line != lines.rend(); ++line) extract(*line, AtTheEnd);
+        for (QString* line : lines) extract(line, Anywhere);
     }
     // Of BHOPAL (M.P.), INDIA.
     static const QRegularExpression leftOver("\\(\\W*\\)|[\\s,.:-]+$|^\\W*INDIA\\W*$", QRegularExpression::CaseInsensitiveOption);
@@ -327,6 +334,7 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         return;
     }
     record.proposer = proposer;
+    record.hasUnusedName = !isInLine && proposer.isEmpty();
     record.holder = holder;
     if (lineUsed) record.address.Add1.clear();
 }

@@ -24,6 +24,7 @@ struct TPolicyRecord {
     QString agencyCode{}, doCode{}, policyNo{};
     QString holder{}, surname{}, initial{}, holderSalutation{}, sex{}, proposer{}, proposerSalutation{}, nominee{};
     Address address{};
+    bool hasUnusedName = false;      // The field of the holder's name had a second one, which nothing marks as the proposer's.
     bool sharesFirstLine = false;    // Somebody else of the source has the first line of the address, too: it isn't the name of a child.
     ImportPlan plan{};
     int term = 0, payingTerm = 0;

@@ -9,6 +9,7 @@
 #include "ledger/TermsHeld.h"
 #include "lines/LineTable.h"
 #include "plans/RiderTerms.h"
+#include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 
@@ -39,7 +40,7 @@ Values NewTerms(const PolicyChange& change, Money cover, const QString& payingTe
 {
     const StoredPolicy& stored = change.stored;
     const TPolicyRecord& record = change.record;
-    const bool all = change.wouldChangeLater;
+    const bool all = !stored.periods.empty() && stored.periods.back().from > stored.firstUnpaid;
     Values terms{{"Premium", QVariant::fromValue(premium)}};
     if (all || record.plan.PlanInternalNo != stored.plan) terms.emplace_back("PlanInternalNo", record.plan.PlanInternalNo);
     if (all || record.term != stored.term) terms.emplace_back("Term", record.term);
@@ -68,16 +69,6 @@ void FitRiders(const PolicyChange& change, plans::TPolicyDetail right)
     Db().Write(riders);
 }
 
-// Each file tells of a conversion again as long as premiums from before it are unpaid. Of two that hold on a day, the one entered last counts.
-bool IsKnown(const PolicyChange& change, QDate from)
-{
-    const QVariant premium =
-        Db().Value("select case when ConversionType = :file and ApplicableFrom = :from then Premium end from Conversion "
-                   "where PolicyPropInternalNo = :policy and ApplicableFrom <= :from and Premium <> 0 order by ConversionInternalNo desc limit 1",
-                   {{"file", fromFile}, {"policy", change.stored.key}, {"from", from}});
-    return !premium.isNull() && Normal(Type::Money, premium).value<Money>() == change.record.premium;
-}
-
 void WriteConversion(const PolicyChange& change, Money cover, QDate from, Batch& batch)
 {
     Values row = NewTerms(change, cover, "PremiumPayingTerm", change.record.premium);
@@ -86,42 +77,52 @@ void WriteConversion(const PolicyChange& change, Money cover, QDate from, Batch&
     batch.Add("Conversion", row);
 }
 
-void AddDeposit(int policy, int instalments, Money amount, bool fromPortal, Batch& batch)
+// Premiums of a policy: how many, and what they come to.
+using Dues = std::pair<int, Money>;
+Dues DuesBefore(int policy, QDate unpaid, const QString& which)
 {
-    batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", batch.AddDocument("PDP", Today())},
-                                 {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
-                                 {"PolicyPropInternalNo", policy},
-                                 {"NoOfInstallment", instalments},
-                                 {"PremiumAmount", QVariant::fromValue(amount)},
-                                 {"PaidWhenDue", true},
-                                 {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
+    QSqlQuery dues =
+        Db().Run("select count(*), sum(PremiumAmount) from PremiumDue where PolicyPropInternalNo = :policy and DueDate < :month and " + which,
+                 {{"policy", policy}, {"month", unpaid.addDays(1 - unpaid.day())}});
+    dues.next();
+    return {dues.value(0).toInt(), Normal(Type::Money, dues.value(1)).value<Money>()};
 }
 
-void WriteFupDeposit(const PolicyChange& change, int instalments, bool fromPortal, Batch& batch)
+// What the file has as paid since. Of a converted policy the months don't tell how many premiums these are, nor what each was.
+std::vector<Dues> PaidSince(const PolicyChange& change)
 {
-    const Money premium = change.HasNewTerms() && !change.Convert ? change.stored.nextPremium : change.record.premium;
-    const int before = change.InstalmentsPaidBefore();
-    for (const auto& [count, each] : {std::pair{before, change.stored.nextPremium}, {instalments - before, premium}})
-        if (count > 0) AddDeposit(change.stored.key, count, each * count, fromPortal, batch);
+    if (change.InstalmentsPaid() <= 0) return {};
+    if (!change.stored.periods.empty() && !change.Converts())
+        return {DuesBefore(change.stored.key, change.record.FUP, "coalesce(AdjustAmount, 0) < PremiumAmount")};
+    const Money next = change.stored.nextPremium, premium = change.HasNewTerms() && !change.Convert ? next : change.record.premium;
+    const int before = change.InstalmentsPaidBefore(), after = change.InstalmentsPaidAfter();
+    return {{before, next * before}, {after, premium * after}};
+}
+
+void AddDeposits(int policy, const std::vector<Dues>& paid, bool fromPortal, Batch& batch)
+{
+    for (const auto& [instalments, amount] : paid)
+        if (instalments > 0)
+            batch.Add("PremiumDeposit", {{"PremiumDepositInternalNo", batch.AddDocument("PDP", Today())},
+                                         {"PremiumDepositDetailInternalNo", batch.NextKey("PremiumDeposit")},
+                                         {"PolicyPropInternalNo", policy},
+                                         {"NoOfInstallment", instalments},
+                                         {"PremiumAmount", QVariant::fromValue(amount)},
+                                         {"PaidWhenDue", true},
+                                         {"ChequeNo", fromPortal ? QVariant(paidAtPortal) : QVariant()}});
 }
 
 // The deposits bounce that have paid a premium from the file's first unpaid one on. What they have paid before it is deposited anew.
 void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
 {
     const QDate unpaid = change.NewFirstUnpaid();
-    const Values which{{"policy", change.stored.key}, {"month", unpaid.addDays(1 - unpaid.day())}};
     const QString ofPolicy = " where PolicyPropInternalNo = :policy and ",
                   bounced = "PremiumDepositInternalNo in (select PremiumDepositInternalNo from PremiumDue" + ofPolicy + "DueDate >= :month)";
-    QSqlQuery left = Db().Run("select count(*), sum(PremiumAmount) from PremiumDue" + ofPolicy + "DueDate < :month and " + bounced, which);
-    left.next();
-    if (const int count = left.value(0).toInt())
-        AddDeposit(change.stored.key, count, Normal(Type::Money, left.value(1)).value<Money>(), fromPortal, batch);
-    Values values = which;
-    values.emplace_back("day", change.record.toldOn);
+    AddDeposits(change.stored.key, {DuesBefore(change.stored.key, unpaid, bounced)}, fromPortal, batch);
     Db().Run("update PremiumDeposit set BounceDate = (select case when Date > :day then Date else :day end from InsuranceTransaction where "
              "TransactionInternalNo = PremiumDepositInternalNo)" +
                  ofPolicy + "BounceDate is null and " + bounced,
-             values);
+             {{"policy", change.stored.key}, {"month", unpaid.addDays(1 - unpaid.day())}, {"day", change.record.toldOn}});
     batch.tables << "PremiumDeposit";
     // Premiums from before the first deposit have no rows. The first row tells where these begin.
     Db().Run(
@@ -130,43 +131,12 @@ void MoveBack(const PolicyChange& change, bool fromPortal, Batch& batch)
         {{"policy", change.stored.key}, {"unpaid", unpaid}});
 }
 
-// The policies that have changed their mode. The months between two dates don't tell how many premiums fell due between them.
-QSet<int> PoliciesOfSeveralModes()
+// The book has other terms from a later day on, no later than this one.
+bool WouldChangeUntil(const PolicyChange& change, QDate day)
 {
-    QSet<int> policies;
-    for (QSqlQuery policy = Db().Run("select distinct PolicyPropInternalNo from Conversion where Mode <> ''"); policy.next();)
-        policies << policy.value(0).toInt();
-    return policies;
-}
-
-// When the terms of policies change after their first unpaid premium.
-QHash<int, QDate> NextConversions()
-{
-    QHash<int, QDate> days;
-    for (QSqlQuery next = Db().Run("select PolicyPropInternalNo, min(ApplicableFrom) from Conversion c join PolicyProposal p using "
-                                   "(PolicyPropInternalNo) where c.Premium <> 0 and ApplicableFrom > LastUnPaidPremium group by 1");
-         next.next();)
-        days[next.value(0).toInt()] = Normal(Type::Date, next.value(1)).toDate();
-    return days;
-}
-
-// A file may have told of a conversion that lies ahead. If a newer one has the former premium, and as paid beyond that day, the insurer has taken the
-// conversion back.
-std::vector<PolicyChange> WithConversionsTakenBack(std::vector<PolicyChange> changes)
-{
-    QHash<int, QDate> ahead;
-    for (QSqlQuery last = Db().Run("select PolicyPropInternalNo, ApplicableFrom from Conversion c join PolicyProposal p using (PolicyPropInternalNo) "
-                                   "where ConversionType = :file and c.Premium <> 0 and c.Premium <> p.Premium and ApplicableFrom > "
-                                   "LastUnPaidPremium and ConversionInternalNo = (select max(ConversionInternalNo) from Conversion o where "
-                                   "o.PolicyPropInternalNo = p.PolicyPropInternalNo)",
-                                   {{"file", fromFile}});
-         last.next();)
-        ahead[last.value(0).toInt()] = Normal(Type::Date, last.value(1)).toDate();
-    for (PolicyChange& change : changes) {
-        const QDate from = ahead.value(change.stored.key);
-        change.wouldChangeLater = from.isValid() && !change.HasNewTerms() && change.InstalmentsPaid() > 0 && change.record.FUP > from;
-    }
-    return changes;
+    return std::ranges::any_of(change.stored.periods, [&](const StoredPolicy::Period& period) {
+        return period.from > change.stored.firstUnpaid && MonthsBetween(period.from, day) >= 0;
+    });
 }
 
 // Their premiums are others by the file, or open again.
@@ -178,33 +148,25 @@ ledger::Keys PoliciesPutRight(const std::vector<PolicyChange>& changes)
     return policies;
 }
 
-int OpenDuesBefore(int policy, QDate unpaid)
-{
-    return Db().Int("select count(*) from PremiumDue where PolicyPropInternalNo = :policy and DueDate < :month and "
-                    "coalesce(AdjustAmount, 0) < PremiumAmount",
-                    {{"policy", policy}, {"month", unpaid.addDays(1 - unpaid.day())}});
-}
-
 // A policy without deposits and conversions is simply corrected, unless premiums of the terms before stay unpaid. False: nothing was done.
-bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>& members, bool fromPortal, Batch& batch)
+bool Apply(const PolicyChange& change, const std::vector<int>& members, bool fromPortal, Batch& batch)
 {
     const bool movesBack = change.MovesBack();
     const QDate convertsFrom = change.ConvertsFrom();
     const bool leavesUnpaid = change.Converts() && convertsFrom > change.stored.firstUnpaid && !change.InstalmentsPaidBefore(),
                hasHistory = change.stored.hasHistory || leavesUnpaid;
-    int paid = std::max(0, change.InstalmentsPaid());
-    if (paid > 0 && hadOtherMode && !change.Converts()) paid = OpenDuesBefore(change.stored.key, change.record.FUP);
+    const std::vector<Dues> paid = PaidSince(change);
     Values corrected;
     for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
         if (member != none && members[member]) corrected.emplace_back(column, members[member]);
-    if (!paid && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && !change.SettlesReturn() && corrected.empty())
+    if (paid.empty() && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && !change.SettlesReturn() &&
+        corrected.empty())
         return false;
     if (change.SettlesReturn()) ledger::SettleReturns(Db(), change.stored.key);
     if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
     if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
     // Moved back, it takes the new terms once it has those of then.
-    const bool isConverted = change.Converts() && hasHistory && !movesBack && (change.wouldChangeLater || !IsKnown(change, convertsFrom)),
-               isCorrected = change.Converts() && !hasHistory;
+    const bool isConverted = change.Converts() && hasHistory && !movesBack, isCorrected = change.Converts() && !hasHistory;
     const plans::TPolicyDetail right = isConverted || isCorrected ? OnceRight(change) : plans::TPolicyDetail();
     if (isConverted) WriteConversion(change, right.AccidentAmount, convertsFrom, batch);
     if (isConverted || isCorrected) {
@@ -237,8 +199,8 @@ bool Apply(const PolicyChange& change, bool hadOtherMode, const std::vector<int>
             {{"Nominee", change.record.nominee}, {"AgeOfNominee", QVariant()}, {"RelationWithNominee", QVariant()}, {"Appointee", QVariant()}});
     if (movesBack || (!hasHistory && change.Converts() && convertsFrom != change.stored.firstUnpaid))
         corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
-    else if (paid)
-        WriteFupDeposit(change, paid, fromPortal, batch);
+    else
+        AddDeposits(change.stored.key, paid, fromPortal, batch);
     UpdatePolicy(change.stored.key, change.record.toldOn, corrected);
     return true;
 }
@@ -251,9 +213,8 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     ledger::NoteReturns(Db());
     ledger::Keys changed;
     const auto save = [&](const std::vector<PolicyChange>& changes) {
-        const QSet<int> ofSeveralModes = PoliciesOfSeveralModes();
         for (const PolicyChange& change : changes) {
-            if (Apply(change, ofSeveralModes.contains(change.stored.key), members, book.fromPortal, batch)) changed.insert(change.stored.key);
+            if (Apply(change, members, book.fromPortal, batch)) changed.insert(change.stored.key);
             progress.Step();
         }
         batch.Write();
@@ -265,23 +226,26 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
             progress.Step(3 * std::ssize(some));
         }
     };
-    save(WithConversionsTakenBack(book.changes));
+    // Where a file has the former premium, and as paid beyond the day on which a conversion was to begin, the insurer has taken that back.
+    std::vector<PolicyChange> changes = book.changes;
+    for (PolicyChange& change : changes)
+        change.wouldChangeLater = change.HasFormerPremium() && !change.IsToldAhead() && change.InstalmentsPaid() > 0 &&
+                                  WouldChangeUntil(change, change.record.FUP.addMonths(-1));
+    save(changes);
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
 
     // Back before a conversion a policy has the terms of then, and takes those of the file once more. By these the file's date may lie inside a
     // deposit for a longer time, which bounces as well.
-    std::vector<PolicyChange> changes = book.changes;
+    changes = book.changes;
     for (int round = 0; round < 2; ++round) {
         std::erase_if(changes, [](const PolicyChange& c) { return !c.MovesBack() || !c.Convert; });
         if (changes.empty()) break;
         const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
-        const QHash<int, QDate> nextConversions = NextConversions();
         for (PolicyChange& change : changes) {
             const QDate unpaidBefore = change.stored.firstUnpaid;
             change = {stored.value(change.record.policyNo), change.record};
-            const QDate next = nextConversions.value(change.stored.key);
-            change.wouldChangeLater = next.isValid() && next <= unpaidBefore;
+            change.wouldChangeLater = WouldChangeUntil(change, unpaidBefore);
         }
         std::erase_if(changes, [](const PolicyChange& change) { return !change.HasNewTerms() && !change.HasEarlierDate(); });
         changed.clear();

@@ -68,6 +68,7 @@ int ChosenRow(Row fields, const QString& field)
 
 Details::Details(Screens& screens, WorkBook& book, const Moved& moved) : book(book), moved(moved)
 {
+    const Unlisted ofOtherFamily{[](Row, const QString&) { return QString("Only a grown-up of the same family can be the proposer"); }};
     panels[WorkBook::Family] = new Panel(screens,
                                          AroundAddress({{"Name :", "Name", ReadOnly}, {"Salutation :", "Salutation", Words, isNew}},
                                                        {{"Contact Person :", "ContactPerson", Words, isNew}}),
@@ -92,7 +93,7 @@ Details::Details(Screens& screens, WorkBook& book, const Moved& moved) : book(bo
                                           {"PPT :", "PPT", ReadOnly},
                                           {"F. U. P. :", "FUP", ReadOnly},
                                           {"Live Assured :", "Holder", Start{0}},
-                                          {"Proposer :", "Proposer", Start{0}},
+                                          {"Proposer :", "Proposer", Start{0}, ofOtherFamily},
                                           {"Mode :", "Mode", codes::modes},
                                           {"Nominee :", "Nominee", Words}},
                                          [this](Row fields, const QString& field) { ChangePolicy(fields, field); });

@@ -240,6 +240,12 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"VILL SURAT", "SINNAR VIA NASHIK", ""}, "VILL SURAT|SINNAR VIA NASHIK||"},
         {{"S/O RAVI M.S", "MOH KATRA", "BHOPAL M.P."}, "S/O RAVI M.S|MOH KATRA||Bhopal"},
         {{"S/O RAVI M P", "MADAYI", ""}, "S/O RAVI M P|MADAYI||"},
+        {{"RAJESH BHAVAN M P", "KANNUR", ""}, "RAJESH BHAVAN M P|KANNUR||"},
+        {{"RAJESH BHAVAN M P, KANNUR", "", ""}, "RAJESH BHAVAN M P, KANNUR|||"},
+        {{"5 SAI KRUPA", "REWA M.P.", "CIVIL LINES"}, "5 SAI KRUPA|REWA|CIVIL LINES|"},
+        {{"5 KATRA REWA (M.P.)", "CIVIL LINES", ""}, "5 KATRA REWA|CIVIL LINES||"},
+        {{"PUNE WEST APARTMENT", "KOTHRUD", ""}, "PUNE WEST APARTMENT|KOTHRUD||"},
+        {{"5 SAI KRUPA", "THANE WEST STATION ROAD", ""}, "5 SAI KRUPA|WEST STATION ROAD||Thane"},
         {{"VILL & POST PATNA", "DISTT. ETAH", ""}, "VILL & POST PATNA|DISTT. ETAH||"},
         {{"MOB 9411037123", "NERUL, NEW MUMBAI PIN-411 037", ""}, "MOB 9411037123|NERUL||Navi Mumbai"},
         {{"5 SAI KRUPA", "AIROLI, NAVI MUMBAI 708", ""}, "5 SAI KRUPA|AIROLI||Navi Mumbai"},
@@ -893,6 +899,23 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     EXPECT_EQ(Read({son}).policies[0].proposer, none) << "nor he himself, where no ages are known";
     const WorkBook couple = Read({{.holder = "ANIL RAO", .plan = 89}});
     EXPECT_TRUE(book.IsDoubtful(book.policies[1]) && couple.IsDoubtful(couple.policies[0])) << "the user shall look for the second person";
+}
+
+// Red is for names to check. Without ages nobody knows who is a child.
+TEST_F(Matching, WhoNamesNobodyElseIsRedOnlyAsAChild)
+{
+    const std::tuple<DataLine, bool> cases[] = {{{.holder = "ANIL RAO", .birth = {}, .age = 0}, false},
+                                                {{.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .birth = {}, .age = 0}, true},
+                                                {{.holder = "ANIL RAO FOR RAJU RAO", .birth = {}, .age = 0}, true},
+                                                {{.holder = "RAJU RAO", .birth = child}, true},
+                                                {{.holder = "RAJU RAO", .birth = {}, .age = 9}, true}};
+    for (const auto& [line, isRed] : cases) {
+        WorkBook book = Read({line, {.holder = "USHA MORE", .add1 = "9 LAKE VIEW"}});
+        EXPECT_EQ(book.IsDoubtful(book.policies[0]), isRed) << qPrintable(line.holder);
+        if (line.birth.isValid()) continue;
+        book.ChangeHolder(0, 1);
+        EXPECT_EQ(book.IsDoubtful(book.policies[0]), isRed) << qPrintable(line.holder) << ", moved to another client";
+    }
 }
 
 // Only that program's own codes tell them apart.
