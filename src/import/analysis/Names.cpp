@@ -79,7 +79,7 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
 // MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
+    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
@@ -116,18 +116,19 @@ std::optional<Name> JoinedAs(const Name& other, const Name& one)
 
 QString BareName(const QString& name)
 {
-    static const QRegularExpression respect("(?<=\\w{3}) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
-        kumar("(?<=\\w{3} )KR\\b");
+    static const QRegularExpression respect("(?<=\\w{3})(?<!\\bBHA) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
+        kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})");
     return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
         .remove(respect)
         .replace(mohammed, "MOHAMMED")
         .replace('.', ' ')
         .simplified()
-        .replace(kumar, "KUMAR");
+        .replace(kumar, "KUMAR")
+        .replace(chandra, "CHANDRA");
 }
 
-// Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end; or words that never stand in
-// the middle, as the names of fathers and husbands do.
+// Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it, there
+// stand words that are never in the middle, as the names of fathers and husbands are.
 Names::Names(const QStringList& all)
 {
     static const QRegularExpression proposer(" PR$");
@@ -152,8 +153,10 @@ Names::Names(const QStringList& all)
     const auto givenFirst = countGiven(&QStringList::first), givenLast = countGiven(&QStringList::last);
     constexpr size_t few = 20;    // In a few names it is chance how many words differ.
     const bool isEnough = whole.size() > few;
-    surnameFirst = (isEnough && 3 * firstWords.size() < 2 * lastWords.size()) || givenLast > 2 * givenFirst;
-    surnameLast = !surnameFirst && ((isEnough && 3 * lastWords.size() < 2 * firstWords.size()) || givenFirst > 2 * givenLast);
+    const bool fewerFirst = isEnough && 3 * firstWords.size() < 2 * lastWords.size(),
+               fewerLast = isEnough && 3 * lastWords.size() < 2 * firstWords.size();
+    surnameFirst = fewerFirst || (!fewerLast && givenLast > 2 * givenFirst);
+    surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
 }
 
 // Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.

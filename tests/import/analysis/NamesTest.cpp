@@ -19,6 +19,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"LAXMI CHOUDHARY", "LAKSHMI CHAUDHARI", Same},
                                                                         {"MOHD.ASLAM", "MD ASLAM", Same},
                                                                         {"MANOJ KUMAR", "MANOJ KR.", Same},
+                                                                        {"BHABEN CH DEKA", "BHABEN CHANDRA DEKA", Same},
                                                                         {"SRI NIVASA RAO P", "SRINIVASA RAO P", Same},
                                                                         {"OM PRAKASH GUPTA", "OMPRAKASH GUPTA", Same},
                                                                         {"ALAGARSAMY R", "ALAGAR SAMY RAVI", HasInitials},
@@ -60,6 +61,7 @@ TEST(Names, MayTellAManOrAWoman)
     const Names names({"SUNITA RAMESH PATIL", "RAMESH PATIL", "PATEL R"});
     for (const auto& [name, sex] : {std::pair{"MANUBHAI PATEL", "M"},
                                     {"MANUBEN PATEL", "F"},
+                                    {"BHABEN CH DEKA", ""},
                                     {"SAVITA MANUBHAI PATEL", ""},
                                     {"RAJ KUMAR", "M"},
                                     {"RAJ KUMARI SINGH", "F"},
