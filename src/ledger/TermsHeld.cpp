@@ -193,16 +193,19 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     plans::FormerPremiums& former = policy.Former;
     const QDate from = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
     former.Next = {{from, policy.Premium}, PaidForTheSum(*plan, policy)};
+    // Where only the premium has changed, it was put right, as by an import.
+    TermsHeld right = *this;
+    const auto soldAs = [](const Terms& t) { return std::tie(t.plan, t.term, t.payingYears, t.mode, t.sumAssured, t.accidentAmount); };
+    for (auto i = size_t(&held - periods.data()); i > 0; --i) {
+        const Period& now = right.periods[i];
+        Period& before = right.periods[i - 1];
+        if (now.terms.mode != "P" && soldAs(before.terms) == soldAs(now.terms))
+            std::tie(before.terms.premium, before.newPremium) = std::tie(now.terms.premium, now.newPremium);
+    }
     const Period* period = nullptr;
     plans::TPolicyDetail then;
-    const auto soldAs = [](const plans::TPolicyDetail& p) {
-        return std::tie(p.PlanInternalNo, p.Term, p.PremiumPayingTerm, p.Mode, p.SumAssured, p.AccidentAmount);
-    };
-    for (plans::Flow paid : Instalments(policy.DOC, from)) {
-        if (const Period* const own = &PeriodOn(paid.Date); own != period) PutOn(*(period = own), true, then = policy);
-        // Where only the premium has changed, it was put right, as by an import.
-        if (period != &held && soldAs(then) == soldAs(policy))
-            paid.Amount = then.Premium = former.IncludeRest ? policy.Premium : held.terms.PremiumOn(paid.Date);
+    for (const plans::Flow& paid : right.Instalments(policy.DOC, from)) {
+        if (const Period* const own = &right.PeriodOn(paid.Date); own != period) right.PutOn(*(period = own), true, then = policy);
         former.Paid.push_back({paid, Money::MulDiv(paid.Amount, PaidForTheSum(*plan, then), then.Premium)});
     }
 }

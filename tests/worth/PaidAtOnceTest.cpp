@@ -146,14 +146,30 @@ TEST_P(PaidAtOnce, PremiumsComeBackAsTheyWerePaid)
     }
 }
 
-// The insurer's file has another premium than the agent typed, and becomes a conversion. What was paid before it was the right one, too.
+// The insurer's file has another premium than the agent typed, and becomes a conversion. What was paid before it was the right one, too, and stays so
+// when the client changes his mode. A premium that is less by a rider's, which is paid up, takes nothing from the policy.
 TEST_P(PaidAtOnce, APremiumThatIsPutRightWasTheSameBefore)
 {
     for (const int planNo : {94, 174, 179, 1221}) {
         const plans::BenefitArgs sold = *SoldFor(*plans::FindPlan(planNo));
         const Money premium = PriceOf(*plans::FindPlan(planNo), sold);
-        const int mistyped = Enter(sold, 5, premium * 2, due);
-        LedgerTest::Convert(mistyped, due, {{"Premium", QVariant::fromValue(premium)}});
-        EXPECT_EQ(Shown(Told(mistyped)), Shown(Told(Enter(sold, 5, premium, due)))) << planNo;
+        const QDate corrected = due.addYears(-2);
+        const int right = Enter(sold, 7, premium, due), mistyped = Enter(sold, 7, premium * 2, due), withRider = Enter(sold, 7, premium + 1'000, due);
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyProposalRiderInternalNo", withRider},
+             {"PolicyPropInternalNo", withRider},
+             {"HolderInternalNo", 1},
+             {"RiderInternalNo", 1},
+             {"Term", 5},
+             {"PremiumPayingTerm", 5},
+             {"SumAssured", 1'00'000},
+             {"Premium", 1'000}});
+        for (const int policy : {mistyped, withRider}) LedgerTest::Convert(policy, corrected, {{"Premium", QVariant::fromValue(premium)}});
+        const std::string told = Shown(Told(right));
+        EXPECT_EQ(Shown(Told(mistyped)), told) << planNo;
+        EXPECT_EQ(Shown(Told(withRider)), told) << planNo;
+        for (const int policy : {right, mistyped})
+            LedgerTest::Convert(policy, due.addYears(-1), {{"Mode", "H"}, {"Premium", QVariant::fromValue(premium / 2)}});
+        EXPECT_EQ(Shown(Told(mistyped)), Shown(Told(right))) << planNo;
     }
 }
