@@ -127,8 +127,8 @@ QString BareName(const QString& name)
         .replace(chandra, "CHANDRA");
 }
 
-// Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it, there
-// stand words that are never in the middle, as the names of fathers and husbands are.
+// Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it,
+// there stand words that are never in the middle, as the names of fathers and husbands are.
 Names::Names(const QStringList& all)
 {
     static const QRegularExpression proposer(" PR$");
