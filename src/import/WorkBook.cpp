@@ -26,14 +26,16 @@ namespace {
 QHash<int, std::vector<StoredPolicy::Period>> ReadPeriods()    // by policy
 {
     QHash<int, std::vector<StoredPolicy::Period>> all;
-    for (QSqlQuery row =
-             Db().Run("select x.PolicyPropInternalNo, FromDate, " + PremiumOn("FromDate", "x") +
-                      " from PolicyPeriod x join PolicyProposal p on p.PolicyPropInternalNo = x.PolicyPropInternalNo order by x.PeriodNo");
+    for (QSqlQuery row = Db().Run(
+             "select x.PolicyPropInternalNo, FromDate, " + PremiumOn("FromDate", "x") +
+             ", x.SumAssured from PolicyPeriod x join PolicyProposal p on p.PolicyPropInternalNo = x.PolicyPropInternalNo order by x.PeriodNo");
          row.next();) {
         std::vector<StoredPolicy::Period>& periods = all[row.value(0).toInt()];
         const QDate from = Normal(Type::Date, row.value(1)).toDate();
         if (!periods.empty()) periods.back().until = from;
-        periods.push_back({.from = from, .premium = Normal(Type::Money, row.value(2)).value<Money>()});
+        periods.push_back({.from = from,
+                           .premium = Normal(Type::Money, row.value(2)).value<Money>(),
+                           .sumAssured = Normal(Type::Money, row.value(3)).value<Money>()});
     }
     return all;
 }
@@ -111,8 +113,8 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
 bool PolicyChange::IsToldAhead() const
 {
     return std::ranges::any_of(stored.periods, [this](const StoredPolicy::Period& period) {
-        return period.premium == record.premium && period.from > stored.firstUnpaid && MonthsBetween(period.from, record.FUP) >= 0 &&
-               (!period.until.isValid() || MonthsBetween(record.FUP, period.until) >= 0);
+        return period.premium == record.premium && period.sumAssured == record.sumAssured && period.from > stored.firstUnpaid &&
+               MonthsBetween(period.from, record.FUP) >= 0 && (!period.until.isValid() || MonthsBetween(record.FUP, period.until) >= 0);
     });
 }
 

@@ -74,7 +74,7 @@ struct StoredPolicy {
     QDate holderBirth{};
     struct Period {
         QDate from{}, until{};    // until: where the next one begins
-        Money premium{};
+        Money premium{}, sumAssured{};
         bool operator==(const Period&) const = default;
     };
     std::vector<Period> periods{};    // The terms of a converted policy, also those to come.

@@ -57,12 +57,13 @@ bool IsOfHouse(const QString& rest)
     return !rest.contains(end);
 }
 
-// The letters of A.P. TAL KARAD say "at post". Those of RAJESH BHAVAN M P and C/O SHINDE M.S. belong to the first line, behind which the address goes
-// on. `nextLines` stand behind that one, else there are none.
-bool IsNoState(const QString& before, const QString& rest, const QString* nextLines)
+// The letters of C/O SHINDE M.S. are those of a name, those of RAJESH BHAVAN M P belong to the house, and those of A.P. TAL KARAD say "at post".
+bool IsNoState(const QString& before, const QString& rest)
 {
-    static const QRegularExpression taluka("^\\W*(TAL|TALUKA|TQ)\\b"), end("^\\W*($|\\d|(INDIA|DISTT?|PIN|PH|MOB|NEAR|NR|OPP)\\b)");
-    return rest.contains(taluka) || (nextLines && !before.endsWith('(') && !(rest + ' ' + *nextLines).contains(end));
+    static const QRegularExpression name(
+        "^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$|\\b(HOUSE|BHAVAN|BHAWAN|NIWAS|NIVAS|SADAN(AM)?|VILLA|MANZIL|NILAYAM|ILLAM|VEEDU) $"),
+        taluka("^\\W*(TAL|TALUKA|TQ)\\b");
+    return before.contains(name) || rest.contains(taluka);
 }
 
 // In TAL SATARA, VIA NASHIK and BANK OF BARODA the name is not that of the client's town. `before` goes before the name.
@@ -184,10 +185,10 @@ const Keywords::Rule* Keywords::SideIn(const QString& rest) const
     return side == Of('R').end() ? nullptr : &*side;
 }
 
-QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin, const QString* nextLines) const
+QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin) const
 {
     // MUMBAI-50 is a part of the PIN code 400050, if that is known.
-    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)");
+    static const QRegularExpression zone("^\\s*(-\\s*\\d{1,3}\\b(?! ?\\d)|\\d{1,3}\\W*$)"), initials("^\\w\\W");
     QString upper = line;
     for (QChar& c : upper) c = c.toUpper();    // Letter by letter, so that the places stay the same.
     qsizetype end = EndOfLetters(upper);
@@ -199,14 +200,11 @@ QString Keywords::ExtractAddressKeyword(QString& line, char type, Place place, b
     for (const Rule& rule : rules) {
         const qsizetype at = IndexOfWord(upper, rule.keyword, place == AtTheEnd ? end - rule.keyword.size() : 0);
         if (at < 0) continue;
-        const QString before = upper.left(at);
         const bool isDistrict = IsDistrict(upper, at, rule.keyword.size());
-        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(before))) continue;
+        if ((rule.type == 'C' && isDistrict != (type == 'D')) || (type != 'I' && !isDistrict && IsOfRegion(upper.left(at)))) continue;
         qsizetype behind = at + rule.keyword.size();
-        const bool isShort = rule.keyword.size() <= 3 && rule.value.size() > 3;    // M.P, but not GOA
-        const QString after = upper.sliced(behind);
-        if (type == 'T' && isShort && IsNoState(before, after, nextLines)) continue;
-        const Rule* side = type == 'C' ? SideIn(after) : nullptr;
+        if (type == 'T' && rule.keyword.contains(initials) && IsNoState(upper.left(at), upper.sliced(behind))) continue;
+        const Rule* side = type == 'C' ? SideIn(upper.sliced(behind)) : nullptr;
         if (side) behind = upper.indexOf(side->keyword, behind) + side->keyword.size();
         const QString rest = upper.sliced(behind);
         if (IsInStreet(rest) || (place == Anywhere && type != 'I' && !isDistrict && IsOfHouse(rest))) continue;
@@ -230,14 +228,11 @@ void Keywords::ExtractCityDistrictState(Address& address) const
     const bool hasPin = digits.size() == 6;
     for (QString* line : lines)
         if (hasPin && line->contains(pin)) *line = TrimUnwantedCharacters(line->remove(pin));
-    const QString nextLines = (address.Add1.isEmpty() ? address.Add3 : address.Add2 + ' ' + address.Add3).toUpper();
-    const QString* const house = address.Add1.isEmpty() ? &address.Add2 : &address.Add1;
     for (const auto& [type, value] : {std::pair{'T', &address.State}, {'C', &address.City}, {'D', &address.District}}) {
-        const auto extract = [&](QString* line, Place place) {
-            if (value->isEmpty()) *value = ExtractAddressKeyword(*line, type, place, hasPin, line == house ? &nextLines : nullptr);
-        };
-        for (auto line = lines.rbegin(); line != lines.rend(); ++line) extract(*line, AtTheEnd);
-        for (QString* line : lines) extract(line, Anywhere);
+        for (auto line = lines.rbegin(); line != lines.rend() && value->isEmpty(); ++line)
+            *value = ExtractAddressKeyword(**line, type, AtTheEnd, hasPin);
+        for (auto line = lines.begin(); line != lines.end() && value->isEmpty(); ++line)
+            *value = ExtractAddressKeyword(**line, type, Anywhere, hasPin);
     }
     // Of BHOPAL (M.P.), INDIA.
     static const QRegularExpression leftOver("\\(\\W*\\)|[\\s,.:-]+$|^\\W*INDIA\\W*$", QRegularExpression::CaseInsensitiveOption);

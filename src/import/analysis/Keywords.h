@@ -36,7 +36,7 @@ private:
     bool IsInStreet(const QString& rest) const;
     const Rule* SideIn(const QString& rest) const;
     enum Place { AtTheEnd, Anywhere };
-    QString ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin = false, const QString* nextLines = nullptr) const;
+    QString ExtractAddressKeyword(QString& line, char type, Place place, bool hasPin = false) const;
     bool SplitCouple(TPolicyRecord& record) const;
     bool TakeMarkerFromHolder(QString& holder, QString& proposer, const TPolicyRecord& record) const;
     bool TakeMarker(QString& name) const;

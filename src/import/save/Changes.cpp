@@ -46,7 +46,8 @@ Values NewTerms(const PolicyChange& change, Money cover, const QString& payingTe
     if (all || record.term != stored.term) terms.emplace_back("Term", record.term);
     if (all || record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
     if (all || record.sumAssured != stored.sumAssured) terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
-    if (cover != stored.accidentAmount || (all && !IsCoverToldLater(change))) terms.emplace_back("AccidentAmount", QVariant::fromValue(cover));
+    if (cover != stored.accidentAmount || (change.wouldChangeLater && !IsCoverToldLater(change)))
+        terms.emplace_back("AccidentAmount", QVariant::fromValue(cover));
     if (all || change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
     return terms;
 }

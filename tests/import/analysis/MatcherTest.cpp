@@ -243,6 +243,8 @@ TEST(Keywords, FindTheTownAndLeaveStreetsAlone)
         {{"RAJESH BHAVAN M P", "KANNUR", ""}, "RAJESH BHAVAN M P|KANNUR||"},
         {{"RAJESH BHAVAN M P, KANNUR", "", ""}, "RAJESH BHAVAN M P, KANNUR|||"},
         {{"5 SAI KRUPA", "REWA M.P.", "CIVIL LINES"}, "5 SAI KRUPA|REWA|CIVIL LINES|"},
+        {{"14 M G ROAD INDORE M.P.", "PALASIA", ""}, "14 M G ROAD|PALASIA||Indore"},
+        {{"5 SAI KRUPA", "C/O SHINDE M.S.", "MASUR"}, "5 SAI KRUPA|C/O SHINDE M.S|MASUR|"},
         {{"5 KATRA REWA (M.P.)", "CIVIL LINES", ""}, "5 KATRA REWA|CIVIL LINES||"},
         {{"PUNE WEST APARTMENT", "KOTHRUD", ""}, "PUNE WEST APARTMENT|KOTHRUD||"},
         {{"5 SAI KRUPA", "THANE WEST STATION ROAD", ""}, "5 SAI KRUPA|WEST STATION ROAD||Thane"},
