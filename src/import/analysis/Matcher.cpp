@@ -103,16 +103,20 @@ Matcher::Matcher(WorkBook& book, const QStringList& names, bool developmentOffic
 
 // ---- policies
 
-// RAVI AND LATHA RAVI have no surname, nor have ROHIT AND KIRAN DEVI.
+// The surname is the last word of the second name. Where surnames stand first it may be the first one, if it is one in his name, too.
 void Matcher::ShareSurname(TPolicyRecord& couple) const
 {
     const QString one = BareName(couple.holder);
     QStringList other = BareName(couple.proposer).split(' ');
-    other.removeAll(one);
+    other.removeAll(one);    // RAVI AND LATHA RAVI have none.
+    if (one.contains(' ') || other.size() < 2) return;
+    const auto together = [&](const QString& word) { return names.Read(one + ' ' + word); };
     const Name& name = names.Read(other.join(' '));
-    if (one.contains(' ') || name.surname.isEmpty()) return;
-    const auto surname = std::ranges::find(name.words, name.surname, &Name::Word::text);
-    couple.holder += ' ' + CapitaliseWords(other[surname - name.words.begin()]);
+    QString surname = name.surname.isEmpty() && !name.words.back().isShared ? QString() : other.last();
+    if (const auto told = std::ranges::find(name.words, name.surname, &Name::Word::text); told != name.words.end())
+        if (const QString& word = other[told - name.words.begin()]; together(word).surname == name.surname) surname = word;
+    const bool isOfWomen = together(surname).sex == "F";    // as in ROHIT AND KIRAN DEVI
+    if (!surname.isEmpty() && !isOfWomen) couple.holder += ' ' + CapitaliseWords(surname);
 }
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)
@@ -268,7 +272,7 @@ Matcher::Newcomer Matcher::ProposerOf(const TPolicyRecord& r)
 {
     Newcomer proposer = Born(r.proposer, r.address, {}, {});
     proposer.to = r.DOC.addYears(-18);
-    proposer.sex = keywords.SexOf(r.proposerSalutation);    // Of POONAM alone the name tells nothing, and SINGH would make a man of her.
+    proposer.sex = keywords.SexOf(r.proposerSalutation);    // SMT POONAM may be POONAM SINGH, whose name looks like a man's.
     proposer.knowsFamily = proposer.isProposer = true;
     return proposer;
 }
@@ -299,8 +303,10 @@ int Matcher::WeighAddress(const Newcomer& one, const Person& other, int home) co
 int Matcher::Weigh(const Newcomer& one, const Person& other, int home) const
 {
     const int birth = WeighBirth(one, other);
-    const QString sex = one.isProposer ? keywords.SexOf(other.member.Salutation) : other.sex;
-    if (birth == ruledOut || (!one.sex.isEmpty() && !sex.isEmpty() && one.sex != sex)) return ruledOut;
+    const auto differ = [](const QString& sex, const QString& others) { return !sex.isEmpty() && !others.isEmpty() && sex != others; };
+    const bool isOfOtherSex = one.isProposer ? differ(one.sex, keywords.SexOf(other.member.Salutation)) || differ(one.name.sex, other.names[0]->sex)
+                                             : differ(one.sex, other.sex);
+    if (birth == ruledOut || isOfOtherSex) return ruledOut;
     auto likeness = NameLikeness::Other;
     for (const Name* name : other.names) likeness = std::min(likeness, Compare(one.name, *name));
     // A child is no brother or sister whose name is alike, nor the father whose name it has behind its own.
@@ -369,7 +375,9 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address)
     for (const int home : homesByName.values(name.toUpper())) {
         const Place& its = places[homes[home].places[0]];
         const bool isThere = std::ranges::any_of(homes[home].people, [&](int one) { return BareName(people[one].member.Name) == BareName(name); });
-        if (isThere || !MayBeOneHouse(its, places[place])) continue;
+        // In place of the house his line may have the name of the child.
+        const bool lacksHouse = its.key.endsWith(places[place].key);
+        if ((isThere && !lacksHouse) || !MayBeOneHouse(its, places[place])) continue;
         if (const int likeness = Similarity(its.key, places[place].key); likeness > most) best = home, most = likeness;
     }
     return best;

@@ -79,14 +79,15 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
 // MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
+    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"),
+        man("\\b(DEVI DAS|PARVEEN(?! (KHAN|SHAI|ANSARI|PATHAN|SULTANA)))\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
     for (size_t i = 0; i < name.words.size(); ++i) {
         const SharedWord* word = FindShared(name.words[i].text);
         const QString told = word ? word->sex : "";
-        const bool isMansName = i == name.given && ((i + 1 < name.words.size() && name.words[i + 1].isShared) || written.contains(man));
+        const bool isMansName = i == name.given && ((i + 1 < name.words.size() && name.words[i + 1].isShared) || (i == 0 && written.contains(man)));
         if (told == "F" && !isMansName) return told;
         if (told == "M" && i != name.given && !QString("AIU").contains(given.back())) sex = told;
     }
@@ -243,7 +244,10 @@ NameLikeness Compare(const Name& one, const Name& other)
         if (hasGiven && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
         const auto left = [](const Side& side) { return side.name.words[std::countr_zero(side.left)].text; };
         const bool isOneWord = std::has_single_bit(its.left) && std::has_single_bit(others.left);
-        return isOneWord && SoundAlike(left(its), left(others)) ? NameLikeness::Slip : NameLikeness::Other;
+        // BABU is short for BABURAO, and KANTI for KANTILAL.
+        const auto isShortFor = [](const QString& one, const QString& whole) { return one.size() > 2 && whole.startsWith(one); };
+        const bool isShort = hasGiven && (isShortFor(left(its), left(others)) || isShortFor(left(others), left(its)));
+        return isOneWord && (isShort || SoundAlike(left(its), left(others))) ? NameLikeness::Slip : NameLikeness::Other;
     }
     if (hasOtherGiven || its.Lacks(one.given) || others.Lacks(other.given) || (!hasGiven && !own)) return NameLikeness::Other;
     if (!hasGiven && own == 1) return NameLikeness::OnlyInitials;    // and the surname; but K MOHAN RAO is KOTHA MOHAN RAO

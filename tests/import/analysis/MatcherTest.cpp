@@ -816,6 +816,7 @@ TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
                                       {"ANIL AND MEENA ANIL SHAH", "Anil Shah|Meena Anil Shah|F"},
                                       {"M.VELU & SMT M.SELVI", "M.Velu|Smt M.Selvi|F"},
                                       {"ROHIT AND KIRAN DEVI", "Rohit|Kiran Devi|F"},
+                                      {"RAJESH & SUNITA SINGH", "Rajesh Singh|Sunita Singh|F"},
                                       {"RAVI & LATHA RAVI", "Ravi|Latha Ravi|F"},
                                       {"M.K.SAJI & MINI SAJI K", "M.K.Saji|Mini Saji K|F"}}) {
         TestDatabase own{Engine::BuiltIn};
@@ -897,6 +898,11 @@ TEST_F(Matching, AChildsNamesakeOfTheFatherIsNotTheProposer)
     const WorkBook ofSikh =
         Read({{.holder = "POONAM SINGH"}, {.holder = "SMT POONAM PR", .add1 = "RAJU SINGH", .add2 = "12 M G ROAD", .birth = child}});
     EXPECT_EQ(ofSikh.policies[1].proposer, ofSikh.policies[0].holder) << "a woman whose surname is mostly a man's name";
+    const WorkBook ofAunt = Read({{.holder = "SANTOSH DEVI"}, {.holder = "SANTOSH KUMAR PR", .add1 = "RAJU", .add2 = "12 M G ROAD", .birth = child}});
+    EXPECT_EQ(ofAunt.policies[1].proposer, none) << "by their names";
+    const WorkBook inPlaceOfHouse = Read({{.holder = "ANIL RAO", .add1 = "SAI KRUPA", .add2 = "SADAR BAZAR"},
+                                          {.holder = "ANIL RAO PR", .add1 = "RAJU RAO", .add2 = "SADAR BAZAR", .birth = child}});
+    EXPECT_EQ(inPlaceOfHouse.policies[1].proposer, inPlaceOfHouse.policies[0].holder);
     const DataLine son{.holder = "SAJI MATHEW V PR", .add1 = "MATHEW SAJI V", .add2 = "12 M G ROAD", .birth = {}, .age = 0};
     EXPECT_EQ(Read({son}).policies[0].proposer, none) << "nor he himself, where no ages are known";
     const WorkBook couple = Read({{.holder = "ANIL RAO", .plan = 89}});

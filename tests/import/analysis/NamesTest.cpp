@@ -39,6 +39,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"SURESH RAO", "SURESH KANNAN", OnlyGiven},
                                                                         {"ANIL RAO", "ANUL RAO", Slip},
                                                                         {"SURESHA GOWDA", "SURESH GOWDA", Slip},
+                                                                        {"RAMESH BABU PATIL", "RAMESH BABURAO PATIL", Slip},
                                                                         {"ANIL RAO", "VIJAY RAO", Other},
                                                                         {"MOHD ASLAM KHAN", "MOHD AKRAM KHAN", Other},
                                                                         {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},         // his wife
@@ -62,6 +63,7 @@ TEST(Names, MayTellAManOrAWoman)
     for (const auto& [name, sex] : {std::pair{"MANUBHAI PATEL", "M"},
                                     {"MANUBEN PATEL", "F"},
                                     {"BHABEN CH DEKA", ""},
+                                    {"PARVEEN KHAN", "F"},
                                     {"SAVITA MANUBHAI PATEL", ""},
                                     {"RAJ KUMAR", "M"},
                                     {"RAJ KUMARI SINGH", "F"},
