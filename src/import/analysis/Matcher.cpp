@@ -376,7 +376,7 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address)
         const Place& its = places[homes[home].places[0]];
         const bool isThere = std::ranges::any_of(homes[home].people, [&](int one) { return BareName(people[one].member.Name) == BareName(name); });
         // In place of the house his line may have the name of the child.
-        const bool lacksHouse = its.key.endsWith(places[place].key);
+        const bool lacksHouse = its.key.endsWith(' ' + places[place].key);
         if ((isThere && !lacksHouse) || !MayBeOneHouse(its, places[place])) continue;
         if (const int likeness = Similarity(its.key, places[place].key); likeness > most) best = home, most = likeness;
     }
