@@ -103,7 +103,8 @@ Matcher::Matcher(WorkBook& book, const QStringList& names, bool developmentOffic
 
 // ---- policies
 
-// The surname is the last word of the second name. Where surnames stand first it may be the first one, if it is one in his name, too.
+// The surname is the last word of the second name. Where surnames stand first, or an initial stands last, it may be another one, if that is one in
+// his name, too.
 void Matcher::ShareSurname(TPolicyRecord& couple) const
 {
     const QString one = BareName(couple.holder);
@@ -113,10 +114,12 @@ void Matcher::ShareSurname(TPolicyRecord& couple) const
     const auto together = [&](const QString& word) { return names.Read(one + ' ' + word); };
     const Name& name = names.Read(other.join(' '));
     QString surname = name.surname.isEmpty() && !name.words.back().isShared ? QString() : other.last();
-    if (const auto told = std::ranges::find(name.words, name.surname, &Name::Word::text); told != name.words.end())
+    const bool isLast = !names.StartWithSurnames() && !name.words.back().IsInitial();
+    if (const auto told = std::ranges::find(name.words, name.surname, &Name::Word::text); told != name.words.end() && !isLast)
         if (const QString& word = other[told - name.words.begin()]; together(word).surname == name.surname) surname = word;
-    const bool isOfWomen = together(surname).sex == "F";    // as in ROHIT AND KIRAN DEVI
-    if (!surname.isEmpty() && !isOfWomen) couple.holder += ' ' + CapitaliseWords(surname);
+    if (surname.isEmpty() || together(surname).sex == "F") return;    // ROHIT AND KIRAN DEVI
+    const QString written = couple.proposer.section(' ', -1);         // D'SOUZA
+    couple.holder += ' ' + CapitaliseWords(BareName(written) == surname ? written : surname);
 }
 
 void Matcher::AddImportedPolicy(TPolicyRecord record)
@@ -368,16 +371,17 @@ int Matcher::FindHome(const TPolicyRecord& r)
 }
 
 // A family that has the name of somebody who isn't in it yet: a child's line came first, or the agent has entered it without people.
-int Matcher::FindHomeNamed(const QString& name, const Address& address)
+int Matcher::FindHomeNamed(const QString& name, const Address& address, bool ofChild)
 {
     const int place = PlaceOf(address);
     int best = none, most = -1;
     for (const int home : homesByName.values(name.toUpper())) {
         const Place& its = places[homes[home].places[0]];
         const bool isThere = std::ranges::any_of(homes[home].people, [&](int one) { return BareName(people[one].member.Name) == BareName(name); });
-        // In place of the house his line may have the name of the child.
-        const bool lacksHouse = its.key.endsWith(' ' + places[place].key);
-        if ((isThere && !lacksHouse) || !MayBeOneHouse(its, places[place])) continue;
+        // One of the two lines may lack the house: in its place the father's has the name of the child.
+        const QString house = ' ' + its.key, told = ' ' + places[place].key;
+        const bool lacksHouse = house != told && (house.endsWith(told) || told.endsWith(house));
+        if ((isThere && !(ofChild && lacksHouse)) || !MayBeOneHouse(its, places[place])) continue;
         if (const int likeness = Similarity(its.key, places[place].key); likeness > most) best = home, most = likeness;
     }
     return best;
@@ -387,7 +391,7 @@ int Matcher::FindOrAddHome(const TPolicyRecord& r, int home)
 {
     const bool byHolder = developmentOfficer || !r.IsMinor() || r.proposer == r.holder;
     const QString name = byHolder ? r.holder : r.proposer;
-    if (home == none) home = FindHomeNamed(name, r.address);
+    if (home == none) home = FindHomeNamed(name, r.address, !byHolder);
     return home == none ? AddFamily({{}, name, byHolder ? r.holderSalutation : r.proposerSalutation, {}, r.address}) : home;
 }
 

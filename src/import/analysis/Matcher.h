@@ -84,7 +84,7 @@ private:
 
     int WeighHome(const Known& known, bool isOneHouse, const QStringList& surnames) const;
     int FindHome(const TPolicyRecord& record);
-    int FindHomeNamed(const QString& name, const Address& address);
+    int FindHomeNamed(const QString& name, const Address& address, bool ofChild);
     int FindOrAddHome(const TPolicyRecord& record, int home);
 
     int AddPerson(const WorkMember& member, int home, QDate about = {});

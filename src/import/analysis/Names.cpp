@@ -80,7 +80,7 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
     static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"),
-        man("\\b(DEVI DAS|PARVEEN(?! (KHAN|SHAI|ANSARI|PATHAN|SULTANA)))\\b");
+        man("\\b(DEVI DAS|PARVEEN(?!$|.*\\b(KHAN|SH[AE]I|S[AY]+[EI]D|SIDD|QURE|ANSARI|PATHAN|MULLA|AKHTAR|BANU|SULTANA)))\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;

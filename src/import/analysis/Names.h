@@ -45,6 +45,7 @@ class Names {
 public:
     explicit Names(const QStringList& all);
     const Name& Read(const QString& name) const;
+    bool StartWithSurnames() const { return surnameFirst; }
 
 private:
     QString SurnameIn(const QStringList& words) const;

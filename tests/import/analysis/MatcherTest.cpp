@@ -817,6 +817,7 @@ TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
                                       {"M.VELU & SMT M.SELVI", "M.Velu|Smt M.Selvi|F"},
                                       {"ROHIT AND KIRAN DEVI", "Rohit|Kiran Devi|F"},
                                       {"RAJESH & SUNITA SINGH", "Rajesh Singh|Sunita Singh|F"},
+                                      {"PETER & MARY D'SOUZA", "Peter D'Souza|Mary D'Souza|F"},
                                       {"RAVI & LATHA RAVI", "Ravi|Latha Ravi|F"},
                                       {"M.K.SAJI & MINI SAJI K", "M.K.Saji|Mini Saji K|F"}}) {
         TestDatabase own{Engine::BuiltIn};

@@ -64,6 +64,7 @@ TEST(Names, MayTellAManOrAWoman)
                                     {"MANUBEN PATEL", "F"},
                                     {"BHABEN CH DEKA", ""},
                                     {"PARVEEN KHAN", "F"},
+                                    {"PARVEEN IMRAN SHAIKH", "F"},
                                     {"SAVITA MANUBHAI PATEL", ""},
                                     {"RAJ KUMAR", "M"},
                                     {"RAJ KUMARI SINGH", "F"},
