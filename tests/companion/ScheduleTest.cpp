@@ -96,6 +96,33 @@ protected:
         return runs.join('|');
     }
 
+    // A computer has no SMS account yet, so its wishes of January 2061 wait there. A backup from before them is restored, and the account comes the
+    // day after.
+    QStringList ArrivedAfterRestore(const Values& rule, int restoredOn, int days)
+    {
+        const QTemporaryDir folder;
+        const QString archive = folder.filePath("Trivenska.Bak");
+        const QDate first(2061, 1, 1);
+        KeepingGateway gateway;
+        SetSetting("SMSHost24x7", "");
+        for (int day = -1; day < days; ++day) {
+            const ClockAt then(QDateTime(first.addDays(day), QTime(9, 0)));
+            if (day < 0) {
+                Values schedule{{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"ExecuteOnMiss", true}, {"MaxMissDays", 5}};
+                schedule.insert(schedule.end(), rule.begin(), rule.end());
+                Save(schedule);
+            }
+            if (day == restoredOn) module.reset(), backup::RestoreDatabase(*db, archive);
+            if (day == restoredOn + 1) SetSetting("SMSHost24x7", gateway.Host());
+            PostSchedules(*db, screens);
+            if (day < 0) backup::BackupDatabase(*db, archive);
+        }
+        QStringList arrived;
+        for (const auto& sms : gateway.Deliver(QDateTime(first.addDays(days), QTime()))) arrived << sms.text;
+        arrived.sort();
+        return arrived;
+    }
+
     ClockAt clock{QDateTime(today, QTime(12, 0))};
     SmsServer server;
     Answers answers;
@@ -961,58 +988,19 @@ TEST_P(Schedules, ARestoredBookRemindsEverybodyOnce)
     }
 }
 
-// A computer has no SMS account yet, so the wishes of each day wait there. A backup from before them is restored.
 TEST_P(Schedules, WhatWaitsForAnAccountOutlastsARestore)
 {
-    const QTemporaryDir folder;
-    const QString archive = folder.filePath("Trivenska.Bak");
-    const QDate first(2061, 1, 1);
     UseStatement("select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member "
                  "where DaysBetween('2061-01-01', :ExecOn) = MemberInternalNo - 1");
-    KeepingGateway gateway;
-    SetSetting("SMSHost24x7", "");
-    for (int day = -1; day < 5; ++day) {
-        const ClockAt then(QDateTime(first.addDays(day), QTime(9, 0)));
-        if (day < 0) Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"ExecuteOnMiss", true}, {"MaxMissDays", 5}});
-        if (day == 3) module.reset(), backup::RestoreDatabase(*db, archive);
-        if (day == 4) SetSetting("SMSHost24x7", gateway.Host());
-        PostSchedules(*db, screens);
-        if (day < 0) backup::BackupDatabase(*db, archive);
-    }
-    QStringList arrived;
-    for (const auto& sms : gateway.Deliver(QDateTime(first.addDays(5), QTime()))) arrived << sms.text;
-    arrived.sort();
-    EXPECT_EQ(arrived, QStringList({"Hi M1", "Hi M2", "Hi M3"}));
+    EXPECT_EQ(ArrivedAfterRestore({}, 3, 5), QStringList({"Hi M1", "Hi M2", "Hi M3"}));
 }
 
 // The run of the 1st is too old to be made again, but its month isn't over.
 TEST_P(Schedules, TheRestOfAMonthOutlastsARestore)
 {
-    const QTemporaryDir folder;
-    const QString archive = folder.filePath("Trivenska.Bak");
-    const QDate first(2061, 1, 1);
     UseStatement("select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, "
                  "AddDays(ActualBirthDate, MemberInternalNo * 5) as Date from Member where :ExecOn > '2000'");
-    KeepingGateway gateway;
-    SetSetting("SMSHost24x7", "");
-    for (int day = -1; day < 20; ++day) {
-        const ClockAt then(QDateTime(first.addDays(day), QTime(9, 0)));
-        if (day < 0)
-            Save({{"ConfirmBeforeScheduling", false},
-                  {"DeliveryField", "Date"},
-                  {"ExecuteOnMiss", true},
-                  {"MaxMissDays", 5},
-                  {"RepeatMode", "M"},
-                  {"RepeatDay", 1}});
-        if (day == 10) module.reset(), backup::RestoreDatabase(*db, archive);
-        if (day == 11) SetSetting("SMSHost24x7", gateway.Host());
-        PostSchedules(*db, screens);
-        if (day < 0) backup::BackupDatabase(*db, archive);
-    }
-    QStringList arrived;
-    for (const auto& sms : gateway.Deliver(QDateTime(first.addDays(20), QTime()))) arrived << sms.text;
-    arrived.sort();
-    EXPECT_EQ(arrived, QStringList({"Hi M2", "Hi M3"}));
+    EXPECT_EQ(ArrivedAfterRestore({{"RepeatMode", "M"}, {"RepeatDay", 1}}, 10, 20), QStringList({"Hi M2", "Hi M3"}));
 }
 
 TEST_P(Schedules, TheUserGoesOnWhileASlowGatewayTakesTheMessages)

@@ -93,8 +93,10 @@ Dues DuesBefore(int policy, QDate unpaid, const QString& which)
 std::vector<Dues> PaidSince(const PolicyChange& change)
 {
     if (change.InstalmentsPaid() <= 0) return {};
-    if (!change.stored.periods.empty() && !change.Converts())
-        return {DuesBefore(change.stored.key, change.record.FUP, "coalesce(AdjustAmount, 0) < PremiumAmount")};
+    if (!change.stored.periods.empty() && !change.Converts()) {
+        const Dues open = DuesBefore(change.stored.key, change.record.FUP, "coalesce(AdjustAmount, 0) < PremiumAmount");
+        return open.first ? std::vector{open} : std::vector<Dues>();
+    }
     const Money next = change.stored.nextPremium, premium = change.HasNewTerms() && !change.Convert ? next : change.record.premium;
     const int before = change.InstalmentsPaidBefore(), after = change.InstalmentsPaidAfter();
     return {{before, next * before}, {after, premium * after}};
