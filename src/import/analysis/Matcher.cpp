@@ -204,8 +204,11 @@ void Matcher::Finish()
         Newcomer second = ProposerOf(record);
         second.other = holder;
         const int person = Find(second, home);
-        if (person != none && people[person].home == none) MoveTo(person, home);
-        return person == none ? none : RowOf(person);
+        if (person == none) return none;
+        if (people[person].home == none) MoveTo(person, home);
+        const int row = RowOf(person);
+        if (record.familyCode.isEmpty() && !developmentOfficer) JoinHomes(people[person].home, home);
+        return row;
     };
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
@@ -510,6 +513,19 @@ void Matcher::MoveTo(int person, int home)
     one.home = home;
     homes[home].people.push_back(person);
     if (one.row != none) book.members[one.row].family = FamilyRowOf(home);
+}
+
+// Those of one policy live together, whatever family their own lines have led to. What the book has stays as it is.
+void Matcher::JoinHomes(int one, int other)
+{
+    const auto [stays, leaves] = homes[one].family.stored ? std::pair(one, other) : std::pair(other, one);
+    if (stays == leaves || homes[leaves].family.stored) return;
+    homesByName.remove(homes[leaves].family.Name.toUpper());
+    homesLeft << leaves;
+    for (const int person : std::vector(homes[leaves].people)) {
+        MoveTo(person, stays);
+        NameFamilyAfterEldest(person);
+    }
 }
 
 void Matcher::NameFamilyAfterEldest(int person)

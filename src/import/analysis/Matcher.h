@@ -99,6 +99,7 @@ private:
     int AddFamily(WorkFamily family);
     int AddMember(WorkMember member, int home);
     void MoveTo(int person, int home);
+    void JoinHomes(int one, int other);
     void NameFamilyAfterEldest(int person);
     void LearnBirthDate(int person, const TPolicyRecord& record);
 

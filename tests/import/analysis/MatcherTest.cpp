@@ -350,6 +350,11 @@ TEST_F(Matching, GroupsPeople)
          "R Usha/K Ramesh, R Usha/R Usha"},
         {{{.holder = "BIJU V", .add1 = "KALATHIL (H), CHALAD"}, {.holder = "LEELA B", .add1 = "KALATHIL (H), CHALAD", .birth = older}},
          "Leela B/Biju V, Leela B/Leela B"},
+        {{{.holder = "BIJU V", .add1 = "SREE VILAS", .pin = "670012"}, {.holder = "LEELA B", .add1 = "SREE VILAS", .pin = "670012", .birth = older}},
+         "Leela B/Biju V, Leela B/Leela B"},
+        {{{.holder = "ANIL MORE", .add1 = "SHREE NIVAS", .pin = "400014"},
+          {.holder = "LEELA JOSHI", .add1 = "SHREE NIVAS", .pin = "400014", .birth = older}},
+         "Anil More/Anil More, Leela Joshi/Leela Joshi"},
         {{{.holder = "ANIL VIJAY MORE", .add1 = "A/P KALE TAL KARAD"},
           {.holder = "SUNIL VIJAY", .add1 = "AT POST KALE TAL KARAD", .birth = older},
           {.holder = "MORE ANIL VIJAY", .add1 = "AT POST KALE TAL KARAD"}},
@@ -836,6 +841,19 @@ TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
         const DataLine herOwn{.policyNo = "2", .holder = hers.toUpper(), .birth = {}};
         EXPECT_EQ(Tree(Analyse(TextOf({line, herOwn}), Layout::BuiltIn())).section('/', 1), hers + '*') << "in a later file";
     }
+}
+
+// Nothing else tells that neighbours are one family where names have no surname.
+TEST_F(Matching, ThoseOfOnePolicyAreOneFamilyInAnyOrder)
+{
+    const DataLine couple{.holder = "K.VELU & SMT V.MALA", .add1 = "MAIN ROAD MELUR", .plan = 89, .term = 15},
+        ofChild{.holder = "V.MALA PR", .add1 = "V.RAJU", .add2 = "MAIN ROAD MELUR", .birth = child},
+        mother{.holder = "V.MALA", .add1 = "MAIN ROAD MELUR", .birth = {1985, 1, 1}};
+    EXPECT_EQ(Tree(Read({couple, mother})), "K.Velu/K.Velu, K.Velu/V.Mala");
+    EXPECT_EQ(Tree(Read({mother, couple})), "K.Velu/V.Mala, K.Velu/K.Velu");
+    EXPECT_EQ(Tree(Read({couple, ofChild, mother})), "K.Velu/K.Velu, K.Velu/V.Raju, K.Velu/V.Mala");
+    SaveImport(Read({mother}));
+    EXPECT_EQ(Tree(Read({couple, ofChild})), "V.Mala/K.Velu, V.Mala/V.Raju") << "a stored family stays as it is";
 }
 
 TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
