@@ -160,6 +160,13 @@ Names::Names(const QStringList& all)
     surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
 }
 
+// Mostly nobody has it as his surname.
+bool Names::IsGivenSure(const QString& word) const
+{
+    const Ends at = ends.value(word);
+    return 3 * at.given > at.first + at.last;
+}
+
 // Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.
 QString Names::SurnameIn(const QStringList& words) const
 {
@@ -168,6 +175,7 @@ QString Names::SurnameIn(const QStringList& words) const
         return (surnameLast ? -at.first : at.first) + (surnameFirst ? -at.last : at.last) - 3 * at.given;
     };
     const QString &usual = surnameFirst ? words.first() : words.last(), &other = surnameFirst ? words.last() : words.first();
+    if (IsGivenSure(usual) && !ends.value(other).given) return other;
     const int least = surnameFirst || surnameLast ? 1 : 2;
     return weigh(other) > std::max(1, least * weigh(usual)) ? other : usual;
 }
@@ -182,8 +190,7 @@ const Name& Names::Read(const QString& name) const
     const auto given =
         std::ranges::find_if(read.words, [&](const Name::Word& word) { return !word.IsInitial() && !word.isShared && word.text != read.surname; });
     if (given != read.words.end()) read.given = size_t(given - read.words.begin());
-    const Ends at = ends.value(read.words[read.given].text);
-    read.isGivenSure = 3 * at.given > at.first + at.last;
+    read.isGivenSure = IsGivenSure(read.words[read.given].text);
     if (!bare[0].isEmpty()) read.sex = SexOf(written, bare[read.given], read);
     QStringList texts;
     for (const Name::Word& word : read.words) texts << word.text;

@@ -48,6 +48,7 @@ public:
     bool StartWithSurnames() const { return surnameFirst; }
 
 private:
+    bool IsGivenSure(const QString& word) const;
     QString SurnameIn(const QStringList& words) const;
 
     // How many names have a word there.
