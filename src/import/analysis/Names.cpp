@@ -9,13 +9,14 @@ namespace importing {
 namespace {
 // What files and agents write in two ways, in the order in which it is replaced. A blank stands for the beginning or end of a word.
 constexpr std::pair<const char*, const char*> spellings[] = {
-    {"Y ", "I "}, {"DRA ", "DER "},                                                                     // REDDY, REDDI; RAJENDRA, RAJENDER
-    {"AA", "A"},  {"EE", "I"},      {"OO", "U"},                                                        // GEETA, GITA
-    {"AU", "O"},  {"OU", "O"},      {"OW", "O"},                                                        // CHAUDHARI, CHOUDHARI, CHOWDHARI
-    {"AI", "E"},  {"EI", "E"},                                                                          // SHAIKH, SHEIKH, SHEKH
-    {"BH", "B"},  {"CH", "C"},      {"DH", "D"}, {"GH", "G"}, {"KH", "K"}, {"SH", "S"}, {"TH", "T"},    // LATHA, LATA
-    {"X", "KS"},  {"W", "V"},       {"V", "B"},                                                         // LAXMI, LAKSHMI; VIKAS, BIKAS
-    {" SRI", " "}    // SRI NIVASA RAO, whose SRI looks like a salutation, is SRINIVASA RAO.
+    {"Y ", "I "},      {"DRA ", "DER "},                                             // REDDY, REDDI; RAJENDRA, RAJENDER
+    {"VASA ", "VAS "}, {"WARA ", "WAR "}, {"NATHA ", "NATH "}, {"HEWS ", "HEW "},    // SRINIVASA, SRINIVAS; MATHEWS, MATHEW
+    {"AA", "A"},       {"EE", "I"},       {"OO", "U"},                               // GEETA, GITA
+    {"AU", "O"},       {"OU", "O"},       {"OW", "O"},                               // CHAUDHARI, CHOUDHARI, CHOWDHARI
+    {"AI", "E"},       {"EI", "E"},                                                  // SHAIKH, SHEIKH, SHEKH
+    {"BH", "B"},       {"CH", "C"},       {"DH", "D"},         {"GH", "G"},       {"KH", "K"}, {"SH", "S"}, {"TH", "T"},    // LATHA, LATA
+    {"X", "KS"},       {"W", "V"},        {"V", "B"},    // LAXMI, LAKSHMI; VIKAS, BIKAS
+    {" SRI", " "}                                        // SRI NIVASA RAO, whose SRI looks like a salutation, is SRINIVASA RAO.
 };
 
 // Many who are no family share these words. KUMAR tells a man, DEVI a woman.
@@ -160,7 +161,6 @@ Names::Names(const QStringList& all)
     surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
 }
 
-// Mostly nobody has it as his surname.
 bool Names::IsGivenSure(const QString& word) const
 {
     const Ends at = ends.value(word);
@@ -175,7 +175,8 @@ QString Names::SurnameIn(const QStringList& words) const
         return (surnameLast ? -at.first : at.first) + (surnameFirst ? -at.last : at.last) - 3 * at.given;
     };
     const QString &usual = surnameFirst ? words.first() : words.last(), &other = surnameFirst ? words.last() : words.first();
-    if (IsGivenSure(usual) && !ends.value(other).given) return other;
+    // CHINTA RAMA KUMAR, where C RAMA KUMAR and K RAMA have no other name.
+    if (IsGivenSure(usual) && ends.value(usual).given > 1 && ends.contains(other) && !ends[other].given) return other;
     const int least = surnameFirst || surnameLast ? 1 : 2;
     return weigh(other) > std::max(1, least * weigh(usual)) ? other : usual;
 }

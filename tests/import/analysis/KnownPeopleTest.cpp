@@ -320,9 +320,9 @@ protected:
             std::vector<Known> known;
             std::array<double, faults.size()> most;    // of each fault in all regions, in percent
         };
-        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 6, 8, 19, 2.3, 13, 1.4, 16, 0.2, 0.2}},
+        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 5, 8, 15, 2.3, 13, 1.4, 16, 0.2, 0.2}},
                          {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 3, 10, 0.3, 7, 0.9, 10, 0.2, 0.2}},
-                         {"without ages", false, {Nothing}, {0.5, 12, 7, 16, 0.7, 9, 0.9, 8, 0.2, 0.2}}};
+                         {"without ages", false, {Nothing}, {0.5, 12, 7, 13, 0.7, 9, 0.9, 8, 0.2, 0.2}}};
         const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
         const auto percent = [](const Share& share) { return 100.0 * share.wrong / std::max(1, share.all); };
         for (const Way& way : ways) {

@@ -21,6 +21,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"MANOJ KUMAR", "MANOJ KR.", Same},
                                                                         {"BHABEN CH DEKA", "BHABEN CHANDRA DEKA", Same},
                                                                         {"SRI NIVASA RAO P", "SRINIVASA RAO P", Same},
+                                                                        {"VENKATESWARA RAO P", "VENKATESHWAR RAO P", Same},
                                                                         {"OM PRAKASH GUPTA", "OMPRAKASH GUPTA", Same},
                                                                         {"ALAGARSAMY R", "ALAGAR SAMY RAVI", HasInitials},
                                                                         {"SURESH KUMAR P K", "P K SURESH KUMAR", TurnedRound},
@@ -54,6 +55,17 @@ TEST(Names, MayBeThoseOfOnePerson)
         EXPECT_EQ(int(Compare(names.Read(one), names.Read(other))), int(likeness)) << one << ", " << other;
         EXPECT_EQ(int(Compare(names.Read(other), names.Read(one))), int(likeness)) << other << ", " << one;
     }
+}
+
+// Many of them end with REDDY or RAO, so that the last word looks like the surname.
+TEST(Names, ThatAreKnownAsGivenOnesAreNoSurnamesBesideAnother)
+{
+    const TestDatabase db{Engine::BuiltIn};
+    QStringList all{"C RAMA KUMAR", "K RAMA", "GADDAM RAMA RAO", "CHINTA RAMA KUMAR"};
+    for (const char* given : {"MOHAN", "RAVI", "KRISHNA", "SUBBA", "SRINIVAS", "VIJAYA", "SATYAM"})
+        for (const char* surname : {"BANDI", "KOTHA", "GADDAM"}) all << QString("%1 %2 REDDY").arg(surname, given);
+    const Names names(all);
+    EXPECT_EQ(int(Compare(names.Read("CHINTA RAMA KUMAR"), names.Read("C RAMA KUMAR"))), int(NameLikeness::HasInitials));
 }
 
 TEST(Names, MayTellAManOrAWoman)
