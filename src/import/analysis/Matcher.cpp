@@ -236,9 +236,13 @@ void Matcher::Finish()
     }
     for (const Home& home : homes)
         if (home.row == none) book.otherFamilies.push_back(home.family);
-    for (const int home : std::as_const(homesLeft)) {
-        const int row = homes[home].row;
-        if (!book.families[row].stored && !std::ranges::count(book.members, row, &WorkMember::family)) book.families[row].Checked = false;
+    std::set<int, std::greater<>> emptied;    // From the last row on, those before it keep their numbers.
+    for (const int home : std::as_const(homesLeft))
+        if (const int row = homes[home].row; !book.families[row].stored && !std::ranges::count(book.members, row, &WorkMember::family))
+            emptied.insert(row);
+    for (const int row : emptied) {
+        book.families.erase(book.families.begin() + row);
+        for (WorkMember& member : book.members) member.family -= member.family > row;
     }
 }
 

@@ -29,7 +29,8 @@ public:
     void Recognise(const TPolicyRecord& record, const StoredPolicy& stored);
     // A number that was typed wrong may be that of somebody else's policy.
     bool IsAnother(const TPolicyRecord& record, const StoredPolicy& stored) const;
-    // Finds proposers and second lives, who may have come later than their policies, also than those that are stored.
+    // Finds proposers and second lives, who may have come later than their policies, also than those that are stored. Comes last, since families whom
+    // everybody has left lose their rows.
     void Finish();
 
 private:
@@ -122,7 +123,7 @@ private:
     QMultiHash<QString, int> homesByName;
     QSet<QString> memberNames;
     QHash<QString, int> homeByCode, memberByCode, agencyByCode;    // memberByCode: rows
-    QSet<int> homesLeft;                                           // Members whom another program has there live in another family by now.
+    QSet<int> homesLeft;                                           // Somebody who was there lives in another family by now.
     QHash<int, std::pair<QDate, QDate>> bornBetween;               // Members of whom the source has ages only, by rows.
 };
 

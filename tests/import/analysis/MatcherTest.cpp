@@ -849,7 +849,9 @@ TEST_F(Matching, ThoseOfOnePolicyAreOneFamilyInAnyOrder)
     const DataLine couple{.holder = "K.VELU & SMT V.MALA", .add1 = "MAIN ROAD MELUR", .plan = 89, .term = 15},
         ofChild{.holder = "V.MALA PR", .add1 = "V.RAJU", .add2 = "MAIN ROAD MELUR", .birth = child},
         mother{.holder = "V.MALA", .add1 = "MAIN ROAD MELUR", .birth = {1985, 1, 1}};
-    EXPECT_EQ(Tree(Read({couple, mother})), "K.Velu/K.Velu, K.Velu/V.Mala");
+    const WorkBook book = Read({couple, mother, {.holder = "ANIL RAO"}});
+    EXPECT_EQ(Tree(book), "K.Velu/K.Velu, K.Velu/V.Mala, Anil Rao/Anil Rao");
+    EXPECT_EQ(book.families.size(), 2u) << "the family that she has left";
     EXPECT_EQ(Tree(Read({mother, couple})), "K.Velu/V.Mala, K.Velu/K.Velu");
     EXPECT_EQ(Tree(Read({couple, ofChild, mother})), "K.Velu/K.Velu, K.Velu/V.Raju, K.Velu/V.Mala");
     SaveImport(Read({mother}));
