@@ -25,10 +25,10 @@ struct SharedWord {
     const char* sex = "";
     bool isBefore = false;    // His own name follows.
 };
-constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},   {"SINGH", "M"}, {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},  {"DAYAL", "M"},
-                                      {"PRASAD", "M"},  {"ALI"},        {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},
-                                      {"DEVI", "F"},    {"RANI", "F"},  {"BEGUM", "F"},         {"BIBI", "F"},       {"BANO", "F"},   {"KHATUN", "F"},
-                                      {"PARVEEN", "F"}, {"BAI", "F"},   {"SELVI", "F"}};
+constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},  {"SINGH", "M"},   {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},  {"DAYAL", "M"},
+                                      {"PRASAD", "M"}, {"ALI"},          {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},
+                                      {"DEVI", "F"},   {"RANI", "F"},    {"BEGUM", "F"},         {"BIBI", "F"},       {"BEE", "F"},    {"BANO", "F"},
+                                      {"KHATUN", "F"}, {"PARVEEN", "F"}, {"BAI", "F"},           {"SELVI", "F"}};
 
 QString Spelt(const QString& word)
 {
@@ -119,14 +119,15 @@ std::optional<Name> JoinedAs(const Name& other, const Name& one)
 QString BareName(const QString& name)
 {
     static const QRegularExpression respect("(?<=\\w{3})(?<!\\bBHA) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
-        kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})");
+        kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})"), shaikh("^SK(?= \\w{3})");
     return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
         .remove(respect)
         .replace(mohammed, "MOHAMMED")
         .replace('.', ' ')
         .simplified()
         .replace(kumar, "KUMAR")
-        .replace(chandra, "CHANDRA");
+        .replace(chandra, "CHANDRA")
+        .replace(shaikh, "SHAIKH");
 }
 
 // Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it,
