@@ -23,6 +23,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"SRI NIVASA RAO P", "SRINIVASA RAO P", Same},
                                                                         {"VENKATESWARA RAO P", "VENKATESHWAR RAO P", Same},
                                                                         {"OM PRAKASH GUPTA", "OMPRAKASH GUPTA", Same},
+                                                                        {"SK MASTAN VALI", "SHAIK MASTAN VALI", Same},
                                                                         {"ALAGARSAMY R", "ALAGAR SAMY RAVI", HasInitials},
                                                                         {"SURESH KUMAR P K", "P K SURESH KUMAR", TurnedRound},
                                                                         {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", TurnedRound},
