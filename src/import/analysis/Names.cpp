@@ -241,8 +241,7 @@ NameLikeness Compare(const Name& one, const Name& other)
     const int own = pair([](Word a, Word b) { return a == b && !a.isShared && !a.IsInitial(); });
     pair([](Word a, Word b) { return a == b; });
     const bool hasGiven = !its.Lacks(one.given) && !others.Lacks(other.given);
-    // Though it may fit an initial: BALU SURESH isn't B SURESH.
-    const bool hasOtherGiven = (its.Lacks(one.given) && others.Lacks(other.given)) || (one.isGivenSure && other.isGivenSure && !hasSameGiven);
+    const bool hasOtherGiven = its.Lacks(one.given) && others.Lacks(other.given);
     const int initials = pair([](Word a, Word b) { return (a.IsInitial() || b.IsInitial()) && a.initial == b.initial; });
 
     if (its.left && others.left) {
@@ -259,6 +258,8 @@ NameLikeness Compare(const Name& one, const Name& other)
         return isOneWord && (isShort || SoundAlike(left(its), left(others))) ? NameLikeness::Slip : NameLikeness::Other;
     }
     if (hasOtherGiven || its.Lacks(one.given) || others.Lacks(other.given) || (!hasGiven && !own)) return NameLikeness::Other;
+    // BALU SURESH isn't B SURESH, unless his birth date tells it: P VENKATA RAMANA is P V RAMANA.
+    if (one.isGivenSure && other.isGivenSure && !hasSameGiven) return its.left || others.left ? NameLikeness::Other : NameLikeness::Slip;
     if (!hasGiven && own == 1) return NameLikeness::OnlyInitials;    // and the surname; but K MOHAN RAO is KOTHA MOHAN RAO
     return !its.left && !others.left && initials ? NameLikeness::HasInitials : NameLikeness::LacksWords;
 }

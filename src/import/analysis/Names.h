@@ -35,7 +35,7 @@ enum class NameLikeness {
     LacksWords,      // ANIL VIJAY RAO and ANIL RAO; MANJU KUMARI, who is MANJU DEVI once she is married
     OnlyInitials,    // ANIL VIJAY RAO and A V RAO
     OnlyGiven,       // SURESH GOWDA and SURESH NAGARAJ, with the name of his father; MEENA JOSHI, who is MEENA RAO once she is married
-    Slip,            // ANIL RAO and ANUL RAO
+    Slip,            // ANIL RAO and ANUL RAO; V RAMANA and VENKATA RAMANA, if both words are given names
     Other            // ANIL RAO and VIJAY RAO; SUNITA RAMESH PATIL and RAMESH PATIL, her husband
 };
 NameLikeness Compare(const Name& one, const Name& other);

@@ -48,7 +48,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"VIJAY SURESH PATIL", "SURESH VIJAY PATIL", Other},    // his father
                                                                         {"SURESH R PATIL", "RAMESH S PATIL", Other},
                                                                         {"VIJAY SURESH PATIL", "VIJAY ANIL PATIL", Other},
-                                                                        {"R SURESH", "RAMESH SURESH", Other},
+                                                                        {"R SURESH", "RAMESH SURESH", Slip},
                                                                         {"REETABEN MANUBHAI SHAH", "SHAH GITABEN MANUBHAI", Other},
                                                                         {"B MOHAN", "LATHA MOHAN", Other},
                                                                         {"RAMESH K", "KANNAN R", Other}};
