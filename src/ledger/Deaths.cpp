@@ -33,6 +33,14 @@ bool IsAtTheHead(Row person)
 
 qint64 DaysApart(Row one, Row other) { return std::abs(one.Date("BirthDate").daysTo(other.Date("BirthDate"))); }
 
+// A husband may be years older than his wife, but hardly ten years younger. Many a mother is only sixteen years older than her son.
+bool MayBeACouple(Row one, Row other)
+{
+    const bool isHeFirst = one.Text("Sex") == "M" || other.Text("Sex") == "F";
+    const qint64 older = (isHeFirst ? one : other).Date("BirthDate").daysTo((isHeFirst ? other : one).Date("BirthDate"));
+    return older > -10 * 365 && older < fullAge * 365;
+}
+
 bool ShareAWedding(Row one, Row other) { return one.Has("WeddingAnniversary") && one.Date("WeddingAnniversary") == other.Date("WeddingAnniversary"); }
 
 // A couple has the same wedding date or stands at the head of its family, where a generation lies between a father and his son's wife. A wife who has
@@ -47,7 +55,7 @@ bool WereMarried(Row dead, Row other)
     const auto shareIt = std::ranges::count(other.In().Rows(), others, [](Row one) { return one.Date("WeddingAnniversary"); });
     if (others.isValid() && (isOtherWedding || shareIt > 1)) return false;
     if (other.Value("FamilyInternalNo") != dead.Value("FamilyInternalNo")) return other.Value("WidowOf") == dead.Value("MemberInternalNo");
-    return IsAtTheHead(dead) && IsAtTheHead(other) && DaysApart(dead, other) < fullAge * 365;
+    return IsAtTheHead(dead) && IsAtTheHead(other) && MayBeACouple(dead, other);
 }
 
 // Of several people the relation tells, then the wedding date, then the nominee, then who is the nearest in age.

@@ -80,7 +80,7 @@ TEST_P(Deaths, LeaveWhoWasMarriedToThem)
     const char *early = "1.5.1975", *late = "1.5.2004";
     const Relative father{"Father", "M", "Self", 1950, early}, mother{"Mother", "F", "Wife", 1954, early}, undated{"Father", "M", "Self", 1950, ""},
         son{"Son", "M", "Son", 1978, late}, sonsWife{"Son's wife", "F", "Wife", 1980, ""}, uncle{"Uncle", "M", "Brother", 1953, early},
-        aunt{"Aunt", "F", "Sister-in-law", 1951, early};
+        aunt{"Aunt", "F", "Sister-in-law", 1951, early}, youngMother{"Mother", "F", "Mother", 1961, ""};
     const auto now = [](Relative one, const char* relation, const char* wedding = "") {
         one.relation = relation;
         one.wedding = wedding;
@@ -98,7 +98,10 @@ TEST_P(Deaths, LeaveWhoWasMarriedToThem)
         {{undated, now(mother, "Self"), son}, "Mother"},
         {{undated, now(mother, "Self", late), son}, ""},    // She shares that day with him.
         {{father, now(mother, "Wife", "1.5.1985")}, ""},
-        {{father, now(mother, "Wife", "2.5.1975")}, "Mother"}};    // a slip
+        {{father, now(mother, "Wife", "2.5.1975")}, "Mother"},    // a slip
+        {{now(mother, "Wife"), undated}, "Father"},
+        {{youngMother, now(son, "Self")}, ""},
+        {{now(son, "Self"), youngMother}, ""}};
     int key = 100;
     for (const auto& [relatives, widow] : cases) {
         const int dead = key + 1, family = key;

@@ -1,3 +1,4 @@
+#include "clients/Masters.h"
 #include "clients/others/OtherPolicy.h"
 #include "transactions/DocumentBook.h"
 #include "transactions/claims/Claims.h"
@@ -45,5 +46,33 @@ TEST_P(Nominees, TakeAlongWhatWasSaidOfThem)
             EXPECT_EQ(Texts(p, said).trimmed(), "");
             p["Nominee"] = nominee;
             EXPECT_EQ(Texts(p, said), "7 Niece Mohan Rao") << "he wasn't meant to go";
+        }
+}
+
+// His birth date is saved wrong while the document is open, so that he seems to be grown up, and then put right.
+TEST_P(Nominees, KeepWhoStandsForAChild)
+{
+    AddMember(13, "Ravi Patil", {2017, 5, 20});
+    const struct {
+        Entity entity;
+        QStringList said;
+    } cases[]{{Policy(), {"Appointee", "RelationWithNominee", "AgeOfNominee"}},
+              {Proposal(), {"Appointee", "AppointeeRelationWithNominee", "ApointeeAge"}}};
+    for (const auto& [entity, said] : cases)
+        for (const char* appointee : {"Sunita Patil", "Mohan Rao"}) {
+            SCOPED_TRACE(qPrintable(entity.name + ' ' + appointee));
+            const auto module = MakeModule(*db, entity);
+            const Row p = Begin(*module, {{"HolderInternalNo", int(client)}, {"Nominee", "Ravi Patil"}, {said[0], appointee}, {said[1], "Niece"}});
+            if (QString(appointee) == "Mohan Rao" && said[2] == "ApointeeAge") p[said[2]] = 45;
+            const QString before = Texts(p, said);
+            for (const int year : {1987, 2017}) {
+                EntityModule member(*db, Member());
+                member.FormShowRecord(13);
+                member.Set().Current()["BirthDate"] = QDate(year, 5, 20);
+                member.Set("Client").Current()["Married"] = false;    // an adult is asked
+                member.FormSave();
+                EXPECT_EQ(p.Has("Appointee"), year == 2017);
+            }
+            EXPECT_EQ(Texts(p, said), before);
         }
 }

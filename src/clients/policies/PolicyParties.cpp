@@ -6,6 +6,7 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
+#include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 
@@ -131,7 +132,7 @@ void FollowNominee(Row p)
             if (birthDate.isValid()) p["AgeOfNominee"] = age;
         }
     }
-    if (WokeAny(p, {"Nominee", "AgeOfNominee"}) && !NeedsAppointee(p) && !(mayBeMinor && !p.Has("AgeOfNominee"))) p["Appointee"] = QVariant();
+    if (WokeAny(p, {"Nominee", "AgeOfNominee"})) entity::FillInWhile(p, "Appointee", NeedsAppointee(p) || (mayBeMinor && !p.Has("AgeOfNominee")), {});
 }
 
 void FollowNomineeRecord(Row p, const SavedPeople& people)

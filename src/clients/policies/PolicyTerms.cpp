@@ -28,13 +28,6 @@ void OfferPlans(Row p)
                                 p.Int("PlanInternalNo")));
 }
 
-// What the user has typed goes where it can't be, and comes back where it can.
-void FillInWhile(Row p, const QString& column, bool canBe, const QVariant& usual)
-{
-    const QVariant typed = p.In().host->TypedValue(p, column);
-    SetOver(p, column, canBe && !typed.isNull() ? typed : usual);
-}
-
 // What was entered for another plan goes: much of it stands in fields that are off now.
 void FollowPlan(Row p)
 {

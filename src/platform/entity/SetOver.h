@@ -13,4 +13,11 @@ inline void SetOver(Row row, const QString& column, const QVariant& value)
     host.NoteTyped(row, column, typed);
 }
 
+// What the user has typed goes where it can't be, and comes back where it can.
+inline void FillInWhile(Row row, const QString& column, bool canBe, const QVariant& usual)
+{
+    const QVariant typed = row.In().host->TypedValue(row, column);
+    SetOver(row, column, canBe && !typed.isNull() ? typed : usual);
+}
+
 }

@@ -62,6 +62,15 @@ void EntityModule::Typing::Forget()
     settled = 0;
 }
 
+void EntityModule::Typing::ReadAnew()
+{
+    module.AskForLines();
+    const std::vector<Entry> typed = entries.All();
+    module.FormShowRecord(module.key);
+    EnterAnew(typed);
+    emit module.Waved();
+}
+
 // Windows and buttons fill in many values at once and tell nobody.
 void EntityModule::Typing::NoteFilled(UndoLog::Place until)
 {

@@ -14,7 +14,8 @@ public:
     explicit Typing(EntityModule& module);
     // The user has entered this value, which stands there already. Without a column, he has added or removed the line.
     void Take(Row row, const QString& column, const QVariant& old);
-    void Forget();    // Another record is in edit, or this one is saved.
+    void Forget();      // Another record is in edit, or this one is saved.
+    void ReadAnew();    // The stored record has changed meanwhile. What he has typed is entered there.
     // Whether something that he has entered still stands in these rows, but for the columns named.
     bool HasEntered(const Part& part, const QStringList& butIn = {}) const;
 

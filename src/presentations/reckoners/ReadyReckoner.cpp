@@ -219,10 +219,8 @@ print::Report Make(Row settings)
 void FollowPlan(Row settings)
 {
     OfferOptions(settings);
-    for (const auto& [field, usual] : {std::pair{"sum1", 5'00'000}, {"sum2", 10'00'000}, {"sum3", 0}}) {
-        const QVariant typed = settings.In().host->TypedValue(settings, field);    // It comes back with the next plan that takes any sum.
-        entity::SetOver(settings, field, HasTwoSums(settings) ? QVariant(usual) : typed.isNull() ? QVariant(0) : typed);
-    }
+    for (const auto& [field, usual] : {std::pair{"sum1", 5'00'000}, {"sum2", 10'00'000}, {"sum3", 0}})
+        entity::FillInWhile(settings, field, !HasTwoSums(settings), HasTwoSums(settings) ? usual : 0);
 }
 
 }

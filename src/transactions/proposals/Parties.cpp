@@ -242,7 +242,8 @@ void FollowNominee(Row p)
 
 void FollowAppointee(Row p)
 {
-    if (p.Woke("NomineeAge") && !HasMinorNominee(p)) p["Appointee"] = p["AppointeeRelationWithNominee"] = p["ApointeeAge"] = QVariant();
+    if (const bool isMinor = HasMinorNominee(p); p.Woke("NomineeAge") && !(isMinor && p.Has("Appointee")))
+        for (const char* column : {"Appointee", "AppointeeRelationWithNominee", "ApointeeAge"}) FillInWhile(p, column, isMinor, {});
     const int appointee = NamedIn(p, "Appointee").key;
     const bool isAnother = p.Bit("IsAppointeeMember") || IsAnotherPerson(p.Text("FormerAppointee"), p.Text("Appointee"));
     p["IsAppointeeMember"] = appointee != 0;
@@ -250,7 +251,8 @@ void FollowAppointee(Row p)
     if (p.Woke(date) && appointee) FillIn(p, "ApointeeAge", AgeOf(p, "Appointee", appointee));
     if (!p.Has("Appointee") || !(p.Woke("Appointee") || p.Woke("Nominee"))) return;
     if (p.Woke("Appointee")) {
-        p["ApointeeAge"] = AgeOf(p, "Appointee", appointee);
+        const int age = AgeOf(p, "Appointee", appointee);
+        p.Woke("NomineeAge") ? FillIn(p, "ApointeeAge", age) : void(p["ApointeeAge"] = age);    // One who comes back has the age typed for him.
         if (isAnother) p["AppointeeRelationWithNominee"] = QVariant();
     }
     First earlier = Earlier(p, "Nominee = :nominee and Appointee = :appointee and AppointeeRelationWithNominee <> ''",
