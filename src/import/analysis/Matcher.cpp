@@ -114,8 +114,7 @@ void Matcher::ShareSurname(TPolicyRecord& couple) const
     const auto together = [&](const QString& word) { return names.Read(one + ' ' + word); };
     const Name& name = names.Read(other.join(' '));
     QString surname = name.surname.isEmpty() && !name.words.back().isShared ? QString() : other.last();
-    const bool isLast = !names.StartWithSurnames() && !name.words.back().IsInitial();
-    if (const auto told = std::ranges::find(name.words, name.surname, &Name::Word::text); told != name.words.end() && !isLast)
+    if (const auto told = std::ranges::find(name.words, name.surname, &Name::Word::text); told != name.words.end())
         if (const QString& word = other[told - name.words.begin()]; together(word).surname == name.surname) surname = word;
     if (surname.isEmpty() || together(surname).sex == "F") return;    // ROHIT AND KIRAN DEVI
     const QString written = couple.proposer.section(' ', -1);         // D'SOUZA
@@ -519,12 +518,14 @@ void Matcher::MoveTo(int person, int home)
     if (one.row != none) book.members[one.row].family = FamilyRowOf(home);
 }
 
-// Those of one policy live together, whatever family their own lines have led to. What the book has stays as it is.
+// Those of one policy live together, whatever family their own lines have led to, unless the son has moved out since. What the book has stays as it
+// is.
 void Matcher::JoinHomes(int one, int other)
 {
     const auto [stays, leaves] = homes[one].family.stored ? std::pair(one, other) : std::pair(other, one);
-    if (stays == leaves || homes[leaves].family.stored) return;
-    homesByName.remove(homes[leaves].family.Name.toUpper());
+    const bool areNeighbours = std::ranges::count(places.Near(homes[one].places[0]), homes[other].places[0], &Places::Neighbour::place) > 0;
+    if (stays == leaves || homes[leaves].family.stored || !areNeighbours) return;
+    homesByName.remove(book.families[homes[leaves].row].Name.toUpper());
     homesLeft << leaves;
     for (const int person : std::vector(homes[leaves].people)) {
         MoveTo(person, stays);

@@ -81,7 +81,7 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
     static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"),
-        man("\\b(DEVI DAS|PARVEEN(?!$|.*\\b(KHAN|SH[AE]I|S[AY]+[EI]D|SIDD|QURE|ANSARI|PATHAN|MULLA|AKHTAR|BANU|SULTANA)))\\b");
+        man("\\b(DEVI DAS|PARVEEN(?!.*\\b(KHAN|SH[AE]I|S[AY]+[EI]D|SIDDI|QURE|ANSARI|PATHAN|MULLA|AKHTAR|BANU|SULTANA)))\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
@@ -162,12 +162,6 @@ Names::Names(const QStringList& all)
     surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
 }
 
-bool Names::IsGivenSure(const QString& word) const
-{
-    const Ends at = ends.value(word);
-    return 3 * at.given > at.first + at.last;
-}
-
 // Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.
 QString Names::SurnameIn(const QStringList& words) const
 {
@@ -176,8 +170,6 @@ QString Names::SurnameIn(const QStringList& words) const
         return (surnameLast ? -at.first : at.first) + (surnameFirst ? -at.last : at.last) - 3 * at.given;
     };
     const QString &usual = surnameFirst ? words.first() : words.last(), &other = surnameFirst ? words.last() : words.first();
-    // CHINTA RAMA KUMAR, where C RAMA KUMAR and K RAMA have no other name.
-    if (IsGivenSure(usual) && ends.value(usual).given > 1 && ends.contains(other) && !ends[other].given) return other;
     const int least = surnameFirst || surnameLast ? 1 : 2;
     return weigh(other) > std::max(1, least * weigh(usual)) ? other : usual;
 }
@@ -192,7 +184,8 @@ const Name& Names::Read(const QString& name) const
     const auto given =
         std::ranges::find_if(read.words, [&](const Name::Word& word) { return !word.IsInitial() && !word.isShared && word.text != read.surname; });
     if (given != read.words.end()) read.given = size_t(given - read.words.begin());
-    read.isGivenSure = IsGivenSure(read.words[read.given].text);
+    const Ends at = ends.value(read.words[read.given].text);
+    read.isGivenSure = 3 * at.given > at.first + at.last;
     if (!bare[0].isEmpty()) read.sex = SexOf(written, bare[read.given], read);
     QStringList texts;
     for (const Name::Word& word : read.words) texts << word.text;

@@ -45,10 +45,8 @@ class Names {
 public:
     explicit Names(const QStringList& all);
     const Name& Read(const QString& name) const;
-    bool StartWithSurnames() const { return surnameFirst; }
 
 private:
-    bool IsGivenSure(const QString& word) const;
     QString SurnameIn(const QStringList& words) const;
 
     // How many names have a word there.

@@ -856,6 +856,14 @@ TEST_F(Matching, ThoseOfOnePolicyAreOneFamilyInAnyOrder)
     EXPECT_EQ(book.families.size(), 2u) << "the family that she has left";
     EXPECT_EQ(Tree(Read({mother, couple})), "K.Velu/V.Mala, K.Velu/K.Velu");
     EXPECT_EQ(Tree(Read({couple, ofChild, mother})), "K.Velu/K.Velu, K.Velu/V.Raju, K.Velu/V.Mala");
+    const DataLine son{.holder = "V.RAVI", .add1 = "MAIN ROAD MELUR", .birth = {1995, 1, 1}},
+        father{.holder = "K.VELU", .add1 = "MAIN ROAD MELUR", .birth = older};
+    DataLine ofBoth = couple;
+    ofBoth.birth = older;
+    EXPECT_EQ(Tree(Read({son, father, mother, ofBoth})), "V.Ravi/V.Ravi, K.Velu/K.Velu, K.Velu/V.Mala, K.Velu/K.Velu") << "the eldest names them";
+    const DataLine movedOut{.holder = "V.RAVI", .add1 = "9 SAI KRUPA", .birth = {1995, 1, 1}},
+        before{.holder = "K.VELU PR", .add1 = "V.RAVI", .add2 = "MAIN ROAD MELUR", .birth = {1995, 1, 1}, .commencement = {2008, 3, 15}, .age = 13};
+    EXPECT_EQ(Tree(Read({movedOut, father, before})), "V.Ravi/V.Ravi, K.Velu/K.Velu, V.Ravi/V.Ravi") << "he has moved out since";
     SaveImport(Read({mother}));
     EXPECT_EQ(Tree(Read({couple, ofChild})), "V.Mala/K.Velu, V.Mala/V.Raju") << "a stored family stays as it is";
 }

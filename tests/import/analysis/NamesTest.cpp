@@ -58,17 +58,6 @@ TEST(Names, MayBeThoseOfOnePerson)
     }
 }
 
-// Many of them end with REDDY or RAO, so that the last word looks like the surname.
-TEST(Names, ThatAreKnownAsGivenOnesAreNoSurnamesBesideAnother)
-{
-    const TestDatabase db{Engine::BuiltIn};
-    QStringList all{"C RAMA KUMAR", "K RAMA", "GADDAM RAMA RAO", "CHINTA RAMA KUMAR"};
-    for (const char* given : {"MOHAN", "RAVI", "KRISHNA", "SUBBA", "SRINIVAS", "VIJAYA", "SATYAM"})
-        for (const char* surname : {"BANDI", "KOTHA", "GADDAM"}) all << QString("%1 %2 REDDY").arg(surname, given);
-    const Names names(all);
-    EXPECT_EQ(int(Compare(names.Read("CHINTA RAMA KUMAR"), names.Read("C RAMA KUMAR"))), int(NameLikeness::HasInitials));
-}
-
 TEST(Names, MayTellAManOrAWoman)
 {
     const TestDatabase db{Engine::BuiltIn};
@@ -90,6 +79,7 @@ TEST(Names, MayTellAManOrAWoman)
                                     {"DEVI DAS", ""},
                                     {"KIRAN DEVI", "F"},
                                     {"PARVEEN SHARMA", ""},
+                                    {"PARVEEN", ""},
                                     {"SHABANA PARVEEN", "F"},
                                     {"REUBEN PINTO", ""}})
         EXPECT_EQ(names.Read(name).sex, sex) << name;

@@ -120,7 +120,7 @@ inline const std::vector<Region> regions{
      {"MAIN ROAD|TENALI MANDAL|GUNTUR|522201"},
      {"s G M", "S G M", "G M s"},
      teluguSpellings,
-     3,
+     5,
      20},
     {"Karnataka",
      {"SURESH", "BASAVARAJ", "MANJUNATH", "SHIVAKUMAR", "NAGARAJ", "RAVI", "PRAKASH", "GURURAJ", "MALLIKARJUN", "RAGHU"},
