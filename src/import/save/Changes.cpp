@@ -26,8 +26,7 @@ void UpdatePolicy(int policy, QDate toldOn, Values values)
     Db().Run("update PolicyProposal set " + assignments.join(", ") + " where PolicyPropInternalNo = :policy", values);
 }
 
-// Files don't tell how much accident cover there is. The book does, also for a later day on which it has the file's sum. Where the insurer has taken
-// a conversion back, that holds only if the premium is the file's, too.
+// Files don't tell how much accident cover there is. Later terms in the book with the file's sum do, unless the file rules these terms out.
 bool IsCoverToldLater(const PolicyChange& change)
 {
     return std::ranges::any_of(change.stored.periods, [&](const StoredPolicy::Period& period) {

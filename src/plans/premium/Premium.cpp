@@ -16,9 +16,8 @@ Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000)
 Money PaidForRiders(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     Money paid;
-    if (plan.traits.ridersInPremium)
-        for (const TRider& rider : policy.Riders) paid += rider.RiderPremium;
-    return paid;
+    for (const TRider& rider : policy.Riders) paid += rider.RiderPremium;
+    return plan.traits.ridersInPremium ? paid : Money();
 }
 
 Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
