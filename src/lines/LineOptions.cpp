@@ -6,6 +6,7 @@
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
 #include "plans/PutRight.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/entity/FillIn.h"
 
 // What the option dialog changes of an offered line.
@@ -16,13 +17,7 @@ const entity::Table planFunds{.name = "PlanNAVReturn", .via = "PlanInternalNo"};
 namespace {
 
 // The part of the premium that is chosen in the option dialog.
-Money PremiumForOptions(const PlanLine& line)
-{
-    Money part = line.ExtraPremium;
-    if (line.Plan()->traits.ridersInPremium)
-        for (const plans::TRider& rider : line.Riders) part += rider.RiderPremium;
-    return part;
-}
+Money PremiumForOptions(const PlanLine& line) { return line.ExtraPremium + plans::PaidForRiders(*line.Plan(), line); }
 
 struct FundFigure {
     const char* column;    // of PlanNAVReturn

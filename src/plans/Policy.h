@@ -43,8 +43,8 @@ struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's pric
     Money Amount{};
 };
 
-struct PaidPremium : Flow {
-    Money ForTheSum{};    // without accident cover and riders
+struct PaidPremium : Flow {    // without riders
+    Money ForTheSum{};         // and without accident cover
 };
 
 struct FormerPremiums {    // of a stored policy, on terms that a conversion has changed
@@ -119,7 +119,7 @@ Money PaidShare(const TPolicyDetail& policy, Money amount);
 Facts FactsOf(const TPolicyDetail& policy, int age);
 
 // The first premiums, each on its day, for rules that give back what was paid. Of 4.25 the last is a quarter of one. Those on former terms are as
-// much dearer or cheaper than `premium` as they were than today's: for the sum alone, or `withCovers`, if that holds their price, too.
+// much dearer or cheaper than `premium` as they were than today's: for the sum alone, or `withCovers`, if that holds the price of accident cover.
 std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium, bool withCovers = false);
 Money SumOfFirst(const TPolicyDetail& policy, Money count, Money premium, bool withCovers = false);
 

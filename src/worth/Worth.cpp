@@ -166,8 +166,7 @@ BenefitArgs Worth::Saving() const
 BenefitArgs Worth::Paying() const
 {
     BenefitArgs paid = args;
-    if (plan->traits.ridersInPremium && !plan->traits.unitLinked)    // A fund gets the whole premium.
-        for (const TRider& rider : args.Riders) paid.Premium -= rider.RiderPremium;
+    if (!plan->traits.unitLinked) paid.Premium -= PaidForRiders(*plan, args);    // A fund gets the whole premium.
     paid.Riders.clear();
     return paid;
 }

@@ -75,12 +75,14 @@ protected:
         deposit.FormSave();
     }
     // The agent enters it for the only policy.
-    static void ConvertAhead(QDate from, const QString& mode, int premium)
+    static void ConvertAhead(QDate from, const QString& mode, int premium, Values more = {})
     {
         const int policy = Db().Int("select PolicyPropInternalNo from PolicyProposal"), conversion = Db().GetNextId("InsuranceTransaction");
         Put(Db(), "InsuranceTransaction", {{"TransactionInternalNo", conversion}, {"Date", from}, {"Type", "CON"}});
-        Put(Db(), "Conversion",
+        more.insert(
+            more.end(),
             {{"ConversionInternalNo", conversion}, {"PolicyPropInternalNo", policy}, {"ApplicableFrom", from}, {"Mode", mode}, {"Premium", premium}});
+        Put(Db(), "Conversion", more);
         ledger::spPostPremiumDue(Db(), {policy});
     }
     static QString NextDues()
@@ -795,6 +797,43 @@ TEST_P(Imports, AConversionThatTheInsurerHasNotMadeChangesNothing)
     line.fup = {2027, 2, 15};
     SaveImport(Read({line}));
     EXPECT_EQ(NextDues(), "2027-02-15|500 2027-03-15|500 2027-04-15|500");
+}
+
+// A client has applied for a smaller sum than 1,50,000 and less accident cover from January on. Files tell the sum, but only whether there is any
+// accident cover.
+TEST_P(Imports, AccidentCoverGoesWithTheSumThatTheInsurerKeeps)
+{
+    RaiseKeyCounters(*db);
+    const ClockAt now{QDate(2026, 11, 5)};
+    const QDate older(2026, 11, 15), later(2027, 2, 15);
+    const struct {
+        const char* name;
+        int sum, cover, premium;    // applied for
+        QDate fup;
+        int sumOfFile, premiumOfFile;
+        const char* kept;
+    } cases[] = {
+        {"refused", 50'000, 50'000, 300, later, 1'50'000, 500, "150000|150000"},
+        {"refused, without a lower premium", 50'000, 50'000, 500, later, 1'50'000, 500, "150000|150000"},
+        {"refused, and the premium is another", 50'000, 50'000, 300, later, 1'50'000, 550, "150000|150000"},
+        {"refused before it begins", 50'000, 50'000, 300, older, 1'50'000, 550, "150000|150000"},
+        {"made", 50'000, 20'000, 300, later, 50'000, 300, "50000|20000"},
+        {"not known yet", 50'000, 20'000, 300, older, 1'50'000, 500, "50000|20000"},
+        {"of the cover alone, and the premium is another", 1'50'000, 20'000, 480, older, 1'50'000, 490, "150000|20000"},
+    };
+    for (const auto& c : cases) {
+        DataLine line = monthlyPolicy;
+        line.sumAssured = 1'50'000;
+        SaveImport(Read({line}));
+        ConvertAhead({2027, 1, 15}, "S", c.premium, {{"SumAssured", c.sum}, {"AccidentAmount", c.cover}});
+        line.fup = c.fup;
+        line.sumAssured = c.sumOfFile;
+        line.paise = c.premiumOfFile * 100;
+        const ClockAt then{c.fup.addDays(-10)};
+        SaveImport(Read({line}));
+        EXPECT_EQ(RowsOf(*db, "select SumAssured, AccidentAmount from PolicyPeriod order by PeriodNo desc limit 1"), QStringList(c.kept)) << c.name;
+        ledger::spdPolicyProposal(*db, db->Int("select PolicyPropInternalNo from PolicyProposal"));
+    }
 }
 
 TEST_P(Imports, UnderstandTheDatesOfOtherPrograms)

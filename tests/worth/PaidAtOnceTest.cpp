@@ -51,6 +51,18 @@ protected:
                        {"AnnuityOptionInternalNo", sold.AnnuityOptionInternalNo},
                        {"PolicyNo", QString::number(++entered)}});
     }
+    void AddRider(int policy, int years)    // for 1,000 a year
+    {
+        Put(*db, "PolicyProposalRider",
+            {{"PolicyProposalRiderInternalNo", policy},
+             {"PolicyPropInternalNo", policy},
+             {"HolderInternalNo", 1},
+             {"RiderInternalNo", 1},
+             {"Term", years},
+             {"PremiumPayingTerm", years},
+             {"SumAssured", 1'00'000},
+             {"Premium", 1'000}});
+    }
     void PayAtOnce(int policy, Money premium)
     {
         LedgerTest::Convert(policy, due, {{"Mode", "P"}, {"Premium", QVariant::fromValue(premium)}});
@@ -155,15 +167,7 @@ TEST_P(PaidAtOnce, APremiumThatIsPutRightWasTheSameBefore)
         const Money premium = PriceOf(*plans::FindPlan(planNo), sold);
         const QDate corrected = due.addYears(-2);
         const int right = Enter(sold, 7, premium, due), mistyped = Enter(sold, 7, premium * 2, due), withRider = Enter(sold, 7, premium + 1'000, due);
-        Put(*db, "PolicyProposalRider",
-            {{"PolicyProposalRiderInternalNo", withRider},
-             {"PolicyPropInternalNo", withRider},
-             {"HolderInternalNo", 1},
-             {"RiderInternalNo", 1},
-             {"Term", 5},
-             {"PremiumPayingTerm", 5},
-             {"SumAssured", 1'00'000},
-             {"Premium", 1'000}});
+        AddRider(withRider, 5);
         for (const int policy : {mistyped, withRider}) LedgerTest::Convert(policy, corrected, {{"Premium", QVariant::fromValue(premium)}});
         const std::string told = Shown(Told(right));
         EXPECT_EQ(Shown(Told(mistyped)), told) << planNo;
@@ -171,5 +175,23 @@ TEST_P(PaidAtOnce, APremiumThatIsPutRightWasTheSameBefore)
         for (const int policy : {right, mistyped})
             LedgerTest::Convert(policy, due.addYears(-1), {{"Mode", "H"}, {"Premium", QVariant::fromValue(premium / 2)}});
         EXPECT_EQ(Shown(Told(mistyped)), Shown(Told(right))) << planNo;
+    }
+}
+
+// Nobody gets back what riders have cost, whether they are paid up when the client changes his mode or go on.
+TEST_P(PaidAtOnce, ARiderAddsNothingToThePremiumsThatComeBack)
+{
+    for (const int planNo : {94, 111, 150, 174}) {
+        const plans::BenefitArgs sold = *SoldFor(*plans::FindPlan(planNo));
+        const Money premium = PriceOf(*plans::FindPlan(planNo), sold);
+        const auto atMaturity = [&](int riderYears, Money rider, Money riderLater) {
+            const int policy = Enter(sold, 7, premium + rider, due);
+            if (riderYears) AddRider(policy, riderYears);
+            LedgerTest::Convert(policy, due.addYears(-1), {{"Mode", "H"}, {"Premium", QVariant::fromValue(premium / 2 + riderLater)}});
+            return Told(policy).at("maturity");
+        };
+        const auto without = atMaturity(0, 0, 0);
+        EXPECT_EQ(atMaturity(5, 1'000, 0), without) << planNo;
+        EXPECT_EQ(atMaturity(sold.PremiumPayingTerm, 1'000, 500), without) << planNo;
     }
 }

@@ -26,13 +26,13 @@ void UpdatePolicy(int policy, QDate toldOn, Values values)
     Db().Run("update PolicyProposal set " + assignments.join(", ") + " where PolicyPropInternalNo = :policy", values);
 }
 
-// A later conversion with the file's premium tells which accident cover goes with it.
+// Files don't tell how much accident cover there is. Later terms in the book with the file's sum do, unless the file rules these terms out.
 bool IsCoverToldLater(const PolicyChange& change)
 {
-    const Values which{{"policy", change.stored.key}, {"unpaid", change.stored.firstUnpaid}, {"premium", QVariant::fromValue(change.record.premium)}};
-    return Db().Int("select count(*) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :unpaid and Premium = :premium and "
-                    "AccidentAmount is not null",
-                    which);
+    return std::ranges::any_of(change.stored.periods, [&](const StoredPolicy::Period& period) {
+        return period.from > change.stored.firstUnpaid && period.sumAssured == change.record.sumAssured &&
+               (period.premium == change.record.premium || !change.wouldChangeLater);
+    });
 }
 
 // The premium and whatever else differs. Where the policy would change later, all terms are told, so that none of an older conversion comes back.
@@ -46,8 +46,7 @@ Values NewTerms(const PolicyChange& change, Money cover, const QString& payingTe
     if (all || record.term != stored.term) terms.emplace_back("Term", record.term);
     if (all || record.payingTerm != stored.payingTerm) terms.emplace_back(payingTermColumn, record.payingTerm);
     if (all || record.sumAssured != stored.sumAssured) terms.emplace_back("SumAssured", QVariant::fromValue(record.sumAssured));
-    if (cover != stored.accidentAmount || (change.wouldChangeLater && !IsCoverToldLater(change)))
-        terms.emplace_back("AccidentAmount", QVariant::fromValue(cover));
+    if (cover != stored.accidentAmount || (all && !IsCoverToldLater(change))) terms.emplace_back("AccidentAmount", QVariant::fromValue(cover));
     if (all || change.NewMode() != stored.mode) terms.emplace_back("Mode", change.NewMode());
     return terms;
 }

@@ -13,6 +13,13 @@ namespace {
 Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000); }
 }
 
+Money PaidForRiders(const TDMPlan& plan, const TPolicyDetail& policy)
+{
+    Money paid;
+    for (const TRider& rider : policy.Riders) paid += rider.RiderPremium;
+    return plan.traits.ridersInPremium ? paid : Money();
+}
+
 Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
 {
     Money premium = policy.Premium;
@@ -22,9 +29,7 @@ Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
         const Money rebate = PerThousand(Answer(plan.traits.uncoveredRebate, FactsOf(policy, 0)), std::min(policy.AccidentAmount, policy.SumAssured));
         if (rebate != 0) premium += rebate / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
     }
-    if (plan.traits.ridersInPremium)
-        for (const TRider& rider : policy.Riders) premium -= rider.RiderPremium;
-    return std::max(premium, Money());
+    return std::max(premium - PaidForRiders(plan, policy), Money());
 }
 
 // The tariff's row for a policy; `term` is the one that the rows are kept by.

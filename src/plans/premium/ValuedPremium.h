@@ -3,6 +3,8 @@
 
 namespace plans {
 
+// The part of the premium that is for riders.
+Money PaidForRiders(const TDMPlan& plan, const TPolicyDetail& policy);
 // What the policy pays, less accident cover and riders: the price of its sum where the tariff has no rate.
 Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy);
 
