@@ -988,6 +988,44 @@ TEST_P(Schedules, ARestoredBookRemindsEverybodyOnce)
     }
 }
 
+// Somebody deletes it by mistake after the first wish has come. To get it back, the agent restores first a backup that is too old, then that of
+// yesterday.
+TEST_P(Schedules, OneThatWasDeletedKnowsWhomItHasToldOnceItIsRestored)
+{
+    const QTemporaryDir folder;
+    const QString tooOld = folder.filePath("Old.Bak"), ofYesterday = folder.filePath("Trivenska.Bak");
+    KeepingGateway gateway;
+    {
+        const ClockAt yesterday(QDateTime(QDate(2060, 12, 31), QTime(12, 0)));
+        backup::BackupDatabase(*db, tooOld);
+        Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"StartOn", QDate(2061, 1, 1)}});
+        backup::BackupDatabase(*db, ofYesterday);
+    }
+    const ClockAt firstBirthday(QDateTime(QDate(2061, 1, 1), QTime(12, 0)));
+    PostSchedules(*db, screens);
+    module->FormDelete();
+    module.reset();
+    for (const QString& archive : {tooOld, ofYesterday}) backup::RestoreDatabase(*db, archive);
+    PostSchedules(*db, screens);
+    QStringList arrived;
+    for (const auto& sms : gateway.Deliver(Now().addDays(5))) arrived << sms.text;
+    arrived.sort();
+    EXPECT_EQ(arrived, QStringList({"Hi M1", "Hi M2", "Hi M3"}));
+}
+
+TEST_P(Schedules, WhatTheGatewayKeptOfADeletedOneIsWithdrawnByTheNextPosting)
+{
+    KeepingGateway gateway;
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    PostSchedules(*db, screens);
+    gateway.refuses = true;
+    module->FormDelete();
+    EXPECT_EQ(gateway.waiting.size(), 3);
+    gateway.refuses = false;
+    PostSchedules(*db, screens);
+    EXPECT_EQ(gateway.waiting.size(), 0);
+}
+
 TEST_P(Schedules, WhatWaitsForAnAccountOutlastsARestore)
 {
     UseStatement("select MemberInternalNo, Name, '980000000' || MemberInternalNo as MobileNo, ActualBirthDate as Date from Member "
