@@ -557,6 +557,14 @@ TEST_P(Schedules, ADeskWithoutAnAccountTellsOfNoFailureWhileAnotherOneSends)
     const QString waits = "1 message(s) could not be sent and wait in the SMS queue";    // The built-in database has no other desk.
     EXPECT_EQ(post("", Upload::InBackground), db->IsServer() ? "Nothing" : waits);
     EXPECT_EQ(post("", Upload::Now), db->IsServer() ? "1 message(s) go out from the desk that has the SMS account" : waits);
+    SetSetting("SMSHost24x7", server.Host());
+    CheckSMSValidity(*db);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !sms::Setting("ValidityReadDate24x7").isEmpty(); }));
+    EXPECT_EQ(post("", Upload::InBackground), waits) << "it had the account itself";
+    const ClockAt dayAfter(Now().addDays(1));
+    EXPECT_EQ(post(server.Host(), Upload::Now), "Success") << "now another desk has it";
+    Put(*db, "Member", {{"MemberInternalNo", 5}, {"Name", "M5"}, {"ActualBirthDate", QDate(1980, 1, 5)}});
+    EXPECT_EQ(post("", Upload::InBackground), db->IsServer() ? "Nothing" : waits);
 }
 
 TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwice)
