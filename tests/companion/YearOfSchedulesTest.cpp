@@ -362,7 +362,10 @@ protected:
                                   (standsStill && occasions[0].addDays(wasRestored.addDays(longest) >= today ? mostDaysLate : longest) >= today));
         const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
         const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
-        if ((away || gateway.hasFailed) && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
+        // The schedule that has sent it was deleted, or entered after the backup that was restored since.
+        const bool isGone = db->Int("select count(*) from SMSQueue where Message = :text and SMSScheduleID <> :schedule",
+                                    {{"text", sms.text}, {"schedule", schedules[kind]}});
+        if ((away || gateway.hasFailed) && (isGone || !isTrue)) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
         EXPECT_TRUE(isTrue || away || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole + today.toString(" on d MMM"));
         const QString once = Once(KindAndMember(sms.text), day);
         EXPECT_TRUE(!told.contains(once) || excused.contains(KindAndMember(sms.text))) << qPrintable("twice: " + whole);
