@@ -107,10 +107,6 @@ update SMSSchedule set NextExecOn = max(NextExecOn, case
     then coalesce((select max(FollowedOn) from LiveSMSScheduleDetail as l where l.SMSScheduleID = SMSSchedule.SMSScheduleID), '')
     when ExecuteOnMiss = 1 or not exists (select 1 from LiveSMSSchedule) then '' else '%today' end) where IsActive = 1;
 
--- A schedule that was deleted since then knows again whom it has told.
-update LiveSMSQueue as l set SMSScheduleID = SMSQueue.SMSScheduleID, SMSScheduleDetailID = SMSQueue.SMSScheduleDetailID from SMSQueue
-    where l.SMSScheduleID is null and %same;
-
 -- What the gateway has given back looks sent in the backup. It waits again, unless its day is over.
 delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %same and (%out or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));
 update SMSQueue set SentOn = null, SentID = null, MessageID = null where SentOn is not null and exists (select 1 from LiveSMSQueue as l where %same);

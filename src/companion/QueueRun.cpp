@@ -16,7 +16,7 @@ namespace companion {
 namespace {
 const QString withdrawn = "It was withdrawn before its day", refused = "It should not go any more, but the gateway did not withdraw it";
 
-// 1 for a schedule s that goes on. One that has ended by itself does, until the messages of its last run have gone out.
+// 1 for a schedule s that goes on. One that has ended by itself does, until the messages of its last run have gone out; one that was deleted doesn't.
 const QString goesOn = "case when s.IsActive = 1 or (s.EndMode = 'O' and s.EndOn < s.NextExecOn) then 1 else 0 end";
 // A row q of the queue that nobody has got yet: it waits here, or at the gateway.
 const QString isOpen = "((q.SentOn is null and q.SentID is null) or (q.SentOn is not null and q.ScheduleOn > :now))";
@@ -173,8 +173,8 @@ void CheckPosted(Database& db, Upload upload, int schedule)
     if (upload == Upload::InBackground && sms::AnotherDeskSends(db)) return;    // The gateway gives nothing back to this one.
     const Values values{{"schedule", schedule}, {"now", Now()}, {"today", Today()}};
     QVariantList outdated, unfinished;
-    QSqlQuery stopped = db.Run("select q.SMSID from SMSQueue q join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID" + withRun +
-                                   "where :schedule in (0, s.SMSScheduleID) and " + isOpen + " and (" + goesOn +
+    QSqlQuery stopped = db.Run("select q.SMSID from SMSQueue q left join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID" + withRun +
+                                   "where q.SMSScheduleID is not null and :schedule in (0, s.SMSScheduleID) and " + isOpen + " and (" + goesOn +
                                    " = 0 or d.ExecOn < s.StartOn) union select SMSID from SMSQueue where :schedule = 0 and " + withoutAppointment,
                                {values[0], values[1]});
     while (stopped.next()) outdated << stopped.value(0);

@@ -198,10 +198,7 @@ void Remove(Database& db, const QVariant& key)
         db, {"SMSScheduleID = :key and (ScheduleOn > :now or (SentOn is null and coalesce(SentID, 0) = 0))", {{"key", key}, {"now", Now()}}});
     const QString question = "%1 message(s) of this schedule could not be withdrawn and may still come. Do you want to delete it?";
     if (!waiting.kept.isEmpty() && !ask->MayLose(question.arg(waiting.kept.size()))) throw Abort{};
-    db.Transaction([&] {
-        db.Run("update SMSQueue set SMSScheduleID = null, SMSScheduleDetailID = null where SMSScheduleID = :key", {{"key", key}});
-        ledger::Delete{"SMSSchedule"}(db, key);
-    });
+    ledger::Delete{"SMSSchedule"}(db, key);
 }
 
 // Takes back the newest run, so that the next posting makes it again. What the gateway kept at an earlier Reset is tried once more.

@@ -290,7 +290,7 @@ TEST_P(Backups, KnowWhichMessagesHaveGoneOutSince)
     db->Run("update IdGenerator set Id = 10 where TableName = 'SMSQueue'");
     BackupDatabase(*db, archive);
     const QDateTime sent = Now().addSecs(60);
-    db->Run("update SMSQueue set SentOn = :sent, SMSScheduleID = null where SMSID = 1", {{"sent", sent}});    // The schedule was deleted.
+    db->Run("update SMSQueue set SentOn = :sent where SMSID = 1", {{"sent", sent}});
     Put(*db, "Member", {{"MemberInternalNo", 3}, {"Name", "M3"}});
     message(5, 2, sent);
     message(6, 3, sent);

@@ -557,6 +557,14 @@ TEST_P(Schedules, ADeskWithoutAnAccountTellsOfNoFailureWhileAnotherOneSends)
     const QString waits = "1 message(s) could not be sent and wait in the SMS queue";    // The built-in database has no other desk.
     EXPECT_EQ(post("", Upload::InBackground), db->IsServer() ? "Nothing" : waits);
     EXPECT_EQ(post("", Upload::Now), db->IsServer() ? "1 message(s) go out from the desk that has the SMS account" : waits);
+    SetSetting("SMSHost24x7", server.Host());
+    CheckSMSValidity(*db);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !sms::Setting("ValidityReadDate24x7").isEmpty(); }));
+    EXPECT_EQ(post("", Upload::InBackground), waits) << "it had the account itself";
+    const ClockAt dayAfter(Now().addDays(1));
+    EXPECT_EQ(post(server.Host(), Upload::Now), "Success") << "now another desk has it";
+    Put(*db, "Member", {{"MemberInternalNo", 5}, {"Name", "M5"}, {"ActualBirthDate", QDate(1980, 1, 5)}});
+    EXPECT_EQ(post("", Upload::InBackground), db->IsServer() ? "Nothing" : waits);
 }
 
 TEST_P(Schedules, KilledBetweenQueueingAndUploadItLosesNothingAndSendsNothingTwice)
@@ -986,6 +994,44 @@ TEST_P(Schedules, ARestoredBookRemindsEverybodyOnce)
         arrived.sort();
         EXPECT_EQ(arrived, QStringList({reminder, "Hi M1", "Hi M2", "Hi M3"})) << qPrintable(since);
     }
+}
+
+// Somebody deletes it by mistake after the first wish has come. To get it back, the agent restores first a backup that is too old, then that of
+// yesterday.
+TEST_P(Schedules, OneThatWasDeletedKnowsWhomItHasToldOnceItIsRestored)
+{
+    const QTemporaryDir folder;
+    const QString tooOld = folder.filePath("Old.Bak"), ofYesterday = folder.filePath("Trivenska.Bak");
+    KeepingGateway gateway;
+    {
+        const ClockAt yesterday(QDateTime(QDate(2060, 12, 31), QTime(12, 0)));
+        backup::BackupDatabase(*db, tooOld);
+        Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}, {"StartOn", QDate(2061, 1, 1)}});
+        backup::BackupDatabase(*db, ofYesterday);
+    }
+    const ClockAt firstBirthday(QDateTime(QDate(2061, 1, 1), QTime(12, 0)));
+    PostSchedules(*db, screens);
+    module->FormDelete();
+    module.reset();
+    for (const QString& archive : {tooOld, ofYesterday}) backup::RestoreDatabase(*db, archive);
+    PostSchedules(*db, screens);
+    QStringList arrived;
+    for (const auto& sms : gateway.Deliver(Now().addDays(5))) arrived << sms.text;
+    arrived.sort();
+    EXPECT_EQ(arrived, QStringList({"Hi M1", "Hi M2", "Hi M3"}));
+}
+
+TEST_P(Schedules, WhatTheGatewayKeptOfADeletedOneIsWithdrawnByTheNextPosting)
+{
+    KeepingGateway gateway;
+    Save({{"ConfirmBeforeScheduling", false}, {"DeliveryField", "Date"}});
+    PostSchedules(*db, screens);
+    gateway.refuses = true;
+    module->FormDelete();
+    EXPECT_EQ(gateway.waiting.size(), 3);
+    gateway.refuses = false;
+    PostSchedules(*db, screens);
+    EXPECT_EQ(gateway.waiting.size(), 0);
 }
 
 TEST_P(Schedules, WhatWaitsForAnAccountOutlastsARestore)

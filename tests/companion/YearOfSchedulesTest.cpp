@@ -290,7 +290,6 @@ protected:
             if (!answers.said.filter("could not be withdrawn").isEmpty())
                 for (const auto& [id, sms] : gateway.waiting)
                     if (sms.text.startsWith(kind)) gateway.kept << sms.number + ' ' + sms.text;
-            told.removeIf([&](const QString& once) { return once.startsWith(kind); });    // The new one doesn't know.
             return Enter(kind);
         }
         default: {
@@ -319,6 +318,11 @@ protected:
         Excuse("Remark like 'It should not go any more%'");
     }
     QString NumberOf(int member) { return db->Value("select Cellular from Address where AddressInternalNo = :key", {{"key", member}}).toString(); }
+    // What a schedule tells a client once. One that is entered anew doesn't know of it, and one that is restored does.
+    QString Once(const QString& kindAndMember, QDate day)
+    {
+        return QString::number(schedules[kindAndMember[0]]) + ' ' + kindAndMember + day.toString(" d MMM yyyy");
+    }
     static QString KindAndMember(const QString& text) { return text.left(1) + text.section(' ', 1, 1); }
 
     // The days, in the year of this day, of what a kind of message tells a client and is true at this moment.
@@ -358,9 +362,12 @@ protected:
                                   (standsStill && occasions[0].addDays(wasRestored.addDays(longest) >= today ? mostDaysLate : longest) >= today));
         const QDate day = isLate ? occasions[0] : IsWish(kind) ? today : ParseDate(sms.text.section(' ', 2));
         const bool isTrue = isOn[kind] && sms.number == "91" + NumberOf(member) && occasions.contains(day);
-        if ((away || gateway.hasFailed) && !isTrue) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
+        // The schedule that has sent it was deleted, or entered after the backup that was restored since.
+        const bool isGone = db->Int("select count(*) from SMSQueue where Message = :text and SMSScheduleID <> :schedule",
+                                    {{"text", sms.text}, {"schedule", schedules[kind]}});
+        if ((away || gateway.hasFailed) && (isGone || !isTrue)) excused << KindAndMember(sms.text);    // Nobody has told the gateway.
         EXPECT_TRUE(isTrue || away || gateway.hasFailed || gateway.kept.contains(whole)) << qPrintable(whole + today.toString(" on d MMM"));
-        const QString once = KindAndMember(sms.text) + day.toString(" d MMM yyyy");
+        const QString once = Once(KindAndMember(sms.text), day);
         EXPECT_TRUE(!told.contains(once) || excused.contains(KindAndMember(sms.text))) << qPrintable("twice: " + whole);
         told << once;
         ++arrived;
@@ -374,7 +381,7 @@ protected:
             if (IsConfirmed(kind) && !screens.fill) continue;
             for (const QDate day : std::exchange(toTell[kind], {}))
                 for (int member = 1; member <= clients; ++member) {
-                    const QString who = kind + QString::number(member), once = who + day.toString(" d MMM yyyy");
+                    const QString who = kind + QString::number(member), once = Once(who, day);
                     EXPECT_TRUE(!OccasionsOf(kind, member).contains(day) || excused.contains(who) || told.contains(once))
                         << qPrintable("missing: " + once);
                 }
@@ -389,7 +396,6 @@ protected:
         std::tuple<std::map<QChar, int>, std::map<QChar, bool>, std::map<QChar, int>, QSet<QChar>, std::map<QChar, QDate>,
                    std::map<QChar, QList<QDate>>, QSet<int>, QSet<int>>
             known;
-        QSet<QString> told;
         QStringList cells;
         bool isOld;    // The program had its last version.
     };
@@ -406,7 +412,7 @@ protected:
     {
         const QString name = today.toString(Qt::ISODate);
         Mark(name);
-        Archive archive{folder.filePath(name), today, Knowledge(), told, Cells(*db), Random(3) == 0};
+        Archive archive{folder.filePath(name), today, Knowledge(), Cells(*db), Random(3) == 0};
         Note("backup " + name + (archive.isOld ? " of the last version" : ""));
         const backup::Snapshot snapshot = backup::Snapshot::Take(*db);
         if (archive.isOld)
@@ -466,15 +472,11 @@ protected:
         while (!Restores(archive) && !HasFailure()) {
         }
         Mark("live");
-        const auto former = schedules;
         const auto formerDays = daysBefore;
         Knowledge() = archive.known;
         // The runs that wait in the backup are done, but by the schedule as it was.
         for (const auto& [kind, days] : formerDays)
             if (days < daysBefore[kind]) toTell[kind].clear();
-        // A schedule that was entered since has told what the restored one doesn't know.
-        told.removeIf([&](const QString& once) { return schedules[once[0]] != former.at(once[0]); });
-        told += archive.told;
         // The last version didn't note what a message is about.
         Excuse("Subject is null and SMSScheduleID is not null and Message is not null");
     }

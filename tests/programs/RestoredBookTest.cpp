@@ -30,6 +30,7 @@ protected:
         if (Engines().back() != Engine::Server) GTEST_SKIP() << "there is no server";
         book.emplace(Engine::Server);
         Put(**book, "Agency", {{"AgencyName", "Sunil Kulkarni"}});
+        Put(**book, "SMSSchedule", {{"SMSScheduleID", 1}, {"StartOn", QDate::currentDate().addYears(1)}});
         backup::BackupDatabase(**book, archive);
         relay.emplace(book->Place());
         desk.emplace(relay->Place());

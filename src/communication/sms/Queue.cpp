@@ -335,8 +335,10 @@ Outcome WithoutAccount(Database& db, const std::vector<Row>& rows)
 
 bool AnotherDeskSends(Database& db)
 {
+    const QDateTime lastOwn = ParseDate(Setting("ValidityReadDate24x7")).endOfDay();    // The last day on which it had an account itself.
     return db.IsServer() && !Gateway(NewGateway).IsSet() &&
-           db.Int("select count(*) from SMSQueue where ScheduleOn is not null and SentOn > :lately", {{"lately", Now().addMonths(-1)}}) > 0;
+           db.Int("select count(*) from SMSQueue where ScheduleOn is not null and SentOn > :since",
+                  {{"since", std::max(Now().addMonths(-1), lastOwn)}}) > 0;
 }
 
 QStringList RegisteredTemplates(Database& db)

@@ -68,8 +68,8 @@ Outcome SendQueue(Database& db, const Gateway& gateway, ServiceType service, con
 Outcome UploadScheduledQueue(Database& db, const Rows& rows = {});
 // The same while the user goes on working; afterwards he hears what could not be sent.
 void UploadInBackground(Database& db, const Rows& rows = {});
-// Whether scheduled messages are another desk's business, in an office: this one has no account for them, and somebody has handed some over in the
-// last month.
+// Whether scheduled messages are another desk's business, in an office: this one has no account for them, and in the last month, since it had one,
+// somebody has handed some over.
 bool AnotherDeskSends(Database& db);
 int LeftInBackground();    // How many messages it still has to send.
 // A row with this SentID or a later one may just be on its way to the gateway.
