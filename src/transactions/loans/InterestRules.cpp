@@ -42,7 +42,9 @@ std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& lo
     const ledger::Place own{DateOf(payment), payment.Int(ownKey)};
     ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), payment.Int(policyKey));
     papers.Remove(own.second);
-    if (payment.Has(firstDue)) papers.loans[own] = {loan.amount - payment.Amount("Principal"), loan.grantedOn, payment.Date(firstDue)};
+    // For another policy, a repayment was reckoned on the loan of that one.
+    if (!payment.Changed(policyKey) && payment.Has(firstDue))
+        papers.loans[own] = {loan.amount - payment.Amount("Principal"), loan.grantedOn, payment.Date(firstDue)};
     const auto duesWith = [&](int instalments) {
         papers.receipts[own] = instalments;
         return papers.Dues();

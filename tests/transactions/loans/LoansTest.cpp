@@ -358,6 +358,18 @@ TEST_P(PolicyLoans, TakeNoReceiptTwiceAfterAnEarlierLoan)
               "No of Installment must match Due Dates ticked");
 }
 
+// The repayment was first entered for a policy whose interest falls due in other months.
+TEST_P(PolicyLoans, TakeNoReceiptTwiceAfterTheWrongPolicy)
+{
+    const int other = AddPolicy({2016, 4, 20});
+    Add(Loan(), {{policyKey, other}, {"Date", QDate(2025, 6, 15)}, {"Amount", 50'000}});
+    Lend({2025, 6, 15}, 40'000);
+    Pay({2025, 9, 20}, 1);
+    Pay({2026, 3, 20}, 1);
+    Begin(payment, {{"Date", QDate(2026, 2, 1)}, {policyKey, other}, {"Principal", 10'000}, {"ReceiptNo", "17"}, {policyKey, policy}});
+    EXPECT_EQ(Texts(payment.Set("LoanInterestDue"), {"DueDate"}), QStringList());
+}
+
 // That of March was paid some weeks ahead.
 TEST_P(PolicyLoans, TakeAForgottenReceiptAlsoBeforeOneThatWasPaidAhead)
 {
