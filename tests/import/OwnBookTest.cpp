@@ -64,11 +64,11 @@ protected:
                             text(8)});
         }
     }
-    WorkBook Read() const
+    WorkBook Read(QDate savedOn = {}) const
     {
         QStringList lines;
         for (const Sold& policy : sold) lines << policy.Text();
-        WorkBook book = Analyse(lines, Layout::BuiltIn());
+        WorkBook book = Analyse(lines, Layout::BuiltIn(), {.savedOn = savedOn});
         for (PolicyChange& change : book.changes) change.GoBack = change.Convert = true;    // Each file knows of all deposits.
         return book;
     }
@@ -134,14 +134,14 @@ TEST_F(OwnBook, HasNothingToLearnOfItsOwnPolicies)
 }
 
 // Later files bring other dates, premiums and modes; cheques come back, also several at once. Then the book says what the file says, and the same
-// file has nothing new. SEED=7 brings others.
+// file has nothing new. A file without a day may be older than the terms that the one before has brought. SEED=7 brings others.
 TEST_F(OwnBook, SaysWhatTheLatestFileSays)
 {
     for (int file = 1; file <= 4; ++file) {
         KeepOnlyOpen();
         for (Sold& policy : sold) Change(policy);
-        SaveImport(Read());
-        const WorkBook again = Read();
+        SaveImport(Read(Today()));
+        const WorkBook again = Read(Today());
         EXPECT_EQ(again.errors, QStringList());
         for (const PolicyChange& left : again.changes) ADD_FAILURE() << "file " << file << " still changes " << qPrintable(left.record.policyNo);
         for (const auto& [line, payingYears, mode] : sold) {
