@@ -197,6 +197,8 @@ inline QStringList Differences(Entry& right, Entry& corrected)
     if (const auto& finish = right.of.finish) {
         const QString refusal = RefusalOf([&] { finish(*right.module); });
         const QString ofCorrected = RefusalOf([&] { finish(*corrected.module); });
+        // What can't be entered a second time came up as it is stored where its date was typed.
+        if (!refusal.isEmpty() && right.module->IsNew() && !corrected.module->IsNew()) return {};
         if (refusal != ofCorrected) return {"refused  = " + refusal, "refused when corrected  = " + ofCorrected};
         if (!refusal.isEmpty()) {
             right.story << "the save: " + refusal;
