@@ -235,6 +235,12 @@ NameLikeness Compare(const Name& one, const Name& other)
     pair([](Word a, Word b) { return a == b; });
     const bool hasGiven = !its.Lacks(one.given) && !others.Lacks(other.given);
     const bool hasOtherGiven = its.Lacks(one.given) && others.Lacks(other.given);
+    // The initial behind a given name is a relative's: VISHNU S KALE isn't SANGEETA VISHNU KALE, his wife.
+    const auto isRelativeOf = [](const Side& he, const Side& she) {
+        const size_t behind = he.name.given + 1;
+        return !he.Lacks(he.name.given) && she.Lacks(she.name.given) && behind < he.name.words.size() && he.name.words[behind].IsInitial();
+    };
+    const bool isOfFamily = own > 1 && one.surname == other.surname && (isRelativeOf(its, others) || isRelativeOf(others, its));
     const int initials = pair([](Word a, Word b) { return (a.IsInitial() || b.IsInitial()) && a.initial == b.initial; });
 
     if (its.left && others.left) {
@@ -250,7 +256,7 @@ NameLikeness Compare(const Name& one, const Name& other)
         const bool isShort = hasGiven && (isShortFor(left(its), left(others)) || isShortFor(left(others), left(its)));
         return isOneWord && (isShort || SoundAlike(left(its), left(others))) ? NameLikeness::Slip : NameLikeness::Other;
     }
-    if (hasOtherGiven || its.Lacks(one.given) || others.Lacks(other.given) || (!hasGiven && !own)) return NameLikeness::Other;
+    if (hasOtherGiven || isOfFamily || its.Lacks(one.given) || others.Lacks(other.given) || (!hasGiven && !own)) return NameLikeness::Other;
     // BALU SURESH isn't B SURESH, unless his birth date tells it: P VENKATA RAMANA is P V RAMANA.
     if (one.isGivenSure && other.isGivenSure && !hasSameGiven) return its.left || others.left ? NameLikeness::Other : NameLikeness::Slip;
     if (!hasGiven && own == 1) return NameLikeness::OnlyInitials;    // and the surname; but K MOHAN RAO is KOTHA MOHAN RAO

@@ -46,6 +46,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"MOHD ASLAM KHAN", "MOHD AKRAM KHAN", Other},
                                                                         {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},         // his wife
                                                                         {"VIJAY SURESH PATIL", "SURESH VIJAY PATIL", Other},    // his father
+                                                                        {"SUNITA RAMESH PATIL", "RAMESH S PATIL", Other},
                                                                         {"SURESH R PATIL", "RAMESH S PATIL", Other},
                                                                         {"VIJAY SURESH PATIL", "VIJAY ANIL PATIL", Other},
                                                                         {"R SURESH", "RAMESH SURESH", Slip},
