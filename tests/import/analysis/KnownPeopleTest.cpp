@@ -398,18 +398,20 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 lines.insert(lines.end(), later.begin(), later.end());
                 EXPECT_EQ(Joined(lines), QStringList()) << "small files after it";
 
-                // The agent puts names and birth dates right. The next file has new policies, each written as an older one of its holder.
+                // The agent puts birth dates right, and surnames at the other end of names. The next file has new policies, each written as an
+                // older one of its holder.
                 for (QSqlQuery row = Db().Run("select MemberInternalNo, Name, BirthDate from Member"); row.next();) {
-                    const QStringList words = row.value(1).toString().split(' ');
+                    QStringList words = row.value(1).toString().split(' ');
+                    usual.startsWith('S', Qt::CaseInsensitive) ? words.append(words.takeFirst()) : words.prepend(words.takeLast());
                     if (dice.Chance(20))
                         Db().Run("update Member set Name = :n, PrintName = :n where MemberInternalNo = :m",
-                                 {{"n", (words.mid(1) + words.mid(0, 1)).join(' ')}, {"m", row.value(0)}});
+                                 {{"n", words.join(' ')}, {"m", row.value(0)}});
                     if (dice.Chance(20) && !row.value(2).isNull())
                         Db().Run("update Member set BirthDate = :b where MemberInternalNo = :m",
                                  {{"b", row.value(2).toDate().addYears(1)}, {"m", row.value(0)}});
                 }
                 before = Clients(lines.size());
-                const int members = Db().Int("select count(*) from Member");
+                const int last = Db().Int("select max(MemberInternalNo) from Member");
                 const size_t known = lines.size();
                 for (size_t policy = 0; policy < known; policy += 5) {
                     lines.push_back(lines[policy]);
@@ -422,7 +424,8 @@ TEST_F(KnownPeople, StayWhoTheyAre)
                 Import(lines, 1000, {.excludedStatuses = {72}});
                 EXPECT_EQ(Clients(known), before) << "after corrections";
                 if (theirs == BirthDates) {
-                    EXPECT_EQ(Db().Int("select count(*) from Member"), members) << "after corrections, somebody became a second client";
+                    EXPECT_EQ(RowsOf(Db(), "select Name from Member where MemberInternalNo > " + QString::number(last)), QStringList())
+                        << "after corrections, somebody became a second client";
                 }
                 EXPECT_EQ(Joined(lines), QStringList()) << "after corrections";
             }
