@@ -845,6 +845,15 @@ TEST_F(Matching, ACoupleInOneNameFieldAreTwoPeople)
     }
 }
 
+// The other lines of the file end with the surname.
+TEST_F(Matching, AHusbandSharesTheSurnameThatStandsFirst)
+{
+    std::vector<DataLine> lines{{.holder = "SUNIL AND SMT KALE KAVITA SUNIL", .birth = {}, .plan = 89, .term = 15}};
+    for (const char* name : {"RAMESH ANIL KALE", "SUNITA RAMESH KALE", "VIJAY SUNIL PATIL", "ALKA VIJAY PATIL", "ANIL VIJAY KALE"})
+        lines.push_back({.holder = name});
+    EXPECT_EQ(Tree(Read(lines)).section(',', 0, 0), "Sunil Kale/Sunil Kale");
+}
+
 // Nothing else tells that neighbours are one family where names have no surname.
 TEST_F(Matching, ThoseOfOnePolicyAreOneFamilyInAnyOrder)
 {
