@@ -140,8 +140,8 @@ void Recheck(Row d)
     PayableDues dues(d);
     const bool isOutdated =
         dues.CountUpTo(DateOf(d)) != d.Int("PayableCount") || (d.IsNew() && dues.SumOfFirst(d.Int("NoOfInstallment")) != d.Amount("PremiumAmount"));
-    RefuseOutdated(isOutdated, "The deposits of this policy have changed meanwhile. Please check the amounts, and save again.",
-                   d.IsNew() ? otherKey : QString());
+    RefuseOutdated(isOutdated && d.IsNew(), "Another user has changed the deposits of this policy. Please check the amounts.", otherKey);
+    Refuse(isOutdated, "The deposits of this policy have changed meanwhile. Please open it again.");
 }
 
 Fields MainFields()

@@ -588,13 +588,13 @@ TEST_P(OtherInsurers, DepositsKeepToTheirDates)
     Begin(deposit, {{otherKey, key}});
     Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 12, 25)}, {otherKey, key}});
     EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 6);
-    EXPECT_EQ(Save(deposit), "The deposits of this policy have changed meanwhile. Please check the amounts, and save again.");
+    EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please check the amounts.");
     EXPECT_EQ(deposit.Set().Current().Int("PayableCount"), 0);
 
     Begin(deposit, {{otherKey, AddQuarterly("RD-2")}});
     const Money before = deposit.Set().Current().Amount("PremiumAmount");
     db->Run("update OtherPolicyPremium set Premium = 2 * Premium");
-    EXPECT_EQ(Save(deposit), "The deposits of this policy have changed meanwhile. Please check the amounts, and save again.");
+    EXPECT_EQ(Save(deposit), "Another user has changed the deposits of this policy. Please check the amounts.");
     EXPECT_EQ(deposit.Set().Current().Amount("PremiumAmount"), before + before);
 }
 
