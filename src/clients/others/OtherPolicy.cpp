@@ -6,7 +6,6 @@
 #include "ledger/Deletes.h"
 #include "ledger/Ledger.h"
 #include "platform/entity/EntityModule.h"
-#include "platform/entity/Outdated.h"
 #include "platform/entity/RemoveAsked.h"
 #include "platform/system/Tr.h"
 
@@ -110,10 +109,10 @@ List OtherPolicyRegister()
 // The dues on the screen were written for the deposits of that moment.
 void Recheck(Row p)
 {
-    RefuseOutdated((p.Changed("Premium") || p.Lines("OtherPolicyPremium").IsChanged()) &&
-                       Db().Int("select sum(NoOfInstallment) from OtherPremiumDeposit where OtherPolicyInternalNo = :policy",
-                                {{"policy", p.Value("OtherPolicyInternalNo")}}) != p.Int("PaidPremiums"),
-                   "The deposits of this policy have changed meanwhile. Please check the amounts, and save again.", {});
+    Refuse((p.Changed("Premium") || p.Lines("OtherPolicyPremium").IsChanged()) &&
+               Db().Int("select sum(NoOfInstallment) from OtherPremiumDeposit where OtherPolicyInternalNo = :policy",
+                        {{"policy", p.Value("OtherPolicyInternalNo")}}) != p.Int("PaidPremiums"),
+           "The deposits of this policy have changed meanwhile. Please open it again.");
 }
 }
 

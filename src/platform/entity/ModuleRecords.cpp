@@ -147,7 +147,6 @@ void EntityModule::FormSave()
     Refuse(!row, "The record could not be read. Please open it again.");
     const Typing::Check check(*typing);
     const auto chooseAgain = [this](const QString& field) {
-        if (field.isEmpty()) return typing->ReadAnew();
         undo->began = undo->Now();
         const Row chosen = SetOf(field).Current();
         const bool wasNew = IsNew();

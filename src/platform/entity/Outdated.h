@@ -5,7 +5,7 @@
 namespace entity {
 
 // A refusal because another desk has changed the record that `field` names since it was chosen. The module chooses it again before the user
-// reads this, so that he sees how it stands now. Without a field it is the record in edit, which is read anew.
+// reads this, so that he sees how it stands now.
 struct Outdated : DatabaseError {
     using DatabaseError::DatabaseError;
 };

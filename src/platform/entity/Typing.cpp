@@ -458,26 +458,6 @@ bool EntityModule::Typing::HasEntered(const Part& part, const QStringList& butIn
     });
 }
 
-// What can be entered in another record, or in this one once it is read anew.
-std::vector<Entry> EntityModule::Typing::Standing(const QStringList& butIn) const
-{
-    std::vector<Entry> standing = entries.All();
-    std::erase_if(standing, [&](const Entry& entry) {
-        const Part& part = PartOf(*entry.set);
-        return !Stands(entry) || module.IsAmong(butIn, entry.row, entry.column) || part.IsLines() || part.onlyShown;
-    });
-    return standing;
-}
-
-void EntityModule::Typing::ReadAnew()
-{
-    module.AskForLines();
-    const std::vector<Entry> typed = Standing();
-    module.FormShowRecord(module.key);
-    EnterAnew(typed);
-    emit module.Waved();
-}
-
 // The record in edit came up by itself, and the user has typed another policy, date or name over its own. It stays as it is stored. He goes
 // on with the record that he had before, and all that he has typed is entered there, as if he had named the right one at once.
 void EntityModule::Typing::LeaveFound(Row row, const QString& column)
@@ -486,11 +466,13 @@ void EntityModule::Typing::LeaveFound(Row row, const QString& column)
     const QVariant before = module.found ? module.found->before : QVariant();
     RecordSet& set = row.In();
     const QVariant typed = row.Value(column);
-    std::vector<Entry> first;
-    const std::vector<Entry> others = Standing(names);
+    std::vector<Entry> first, others;
     for (const QString& name : names)
         if (const Row named = module.SetOf(name).Current(); named != row || ColumnOf(name) != column)
             first.push_back({&named.In(), named, ColumnOf(name), named.Value(ColumnOf(name))});
+    for (const Entry& entry : entries.All())
+        if (Stands(entry) && !module.IsAmong(names, entry.row, entry.column))
+            if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown) others.push_back(entry);
     const auto show = [&](const QVariant& record) {
         const QString place = &set == module.main->set.get() ? column : PartOf(set).Name() + '.' + column;
         const QScopedValueRollback goesOn(module.entity.beginAt, place);    // The user is at this field.

@@ -14,8 +14,7 @@ public:
     explicit Typing(EntityModule& module);
     // The user has entered this value, which stands there already. Without a column, he has added or removed the line.
     void Take(Row row, const QString& column, const QVariant& old);
-    void Forget();      // Another record is in edit, or this one is saved.
-    void ReadAnew();    // The stored record has changed meanwhile. What stands of his typing is entered there.
+    void Forget();    // Another record is in edit, or this one is saved.
     // Whether something that he has entered still stands in these rows, but for the columns named.
     bool HasEntered(const Part& part, const QStringList& butIn = {}) const;
 
@@ -56,7 +55,6 @@ private:
     bool CanEnter(const entity::Entry& entry) const;
     bool IsHeard(const entity::Entry& entry) const;
     bool Stands(const entity::Entry& entry) const;
-    std::vector<entity::Entry> Standing(const QStringList& butIn = {}) const;
     void LeaveFound(Row row, const QString& column);
 
     EntityModule& module;

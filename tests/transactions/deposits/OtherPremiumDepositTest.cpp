@@ -101,18 +101,13 @@ TEST_P(OtherInsurers, NoPolicyNamesACompanyThatAnotherDeskHasDeleted)
 TEST_P(OtherInsurers, ANewPremiumKnowsTheDepositsOfOtherDesks)
 {
     const int key = AddQuarterly(), paid = Add(OtherPremiumDeposit(), {{"Date", QDate(2026, 12, 25)}, {otherKey, key}});
+    EntityModule policy(*db, OtherPolicy());
     policy.FormShowRecord(key);
     deposit.FormShowRecord(paid);
     Fill(deposit, {{"NoOfInstallment", 1}});
     EXPECT_EQ(Save(deposit), "");
     Fill(policy, {{"Premium", 2'000}});
-    Money shown;
-    QObject::connect(&policy, &EntityModule::Waved, &policy, [&] { shown = policy.Set().Current().Amount("Premium"); });
-    EXPECT_EQ(Save(policy), "The deposits of this policy have changed meanwhile. Please check the amounts, and save again.");
-    EXPECT_EQ(shown, 2'000) << "what he has typed stays, and the screen is told";
-    EXPECT_EQ(Save(policy), "");
-    policy.FormShowRecord(key);
-    EXPECT_EQ(Dues().mid(0, 2), QStringList({"15/01/2025 1000 25/12/2026", "15/04/2025 2000 "}));
+    EXPECT_EQ(Save(policy), "The deposits of this policy have changed meanwhile. Please open it again.");
 }
 
 TEST_P(OtherInsurers, ASinglePremiumIsPaidOnce)
