@@ -146,6 +146,7 @@ int Matcher::FindOrAddMember(const TPolicyRecord& r)
     if (people[found].home == none) MoveTo(found, FindOrAddHome(r, home));    // He was a prospect.
     const int row = RowOf(found);
     if (isFirstLine) book.members[row].address = r.address;
+    AddName(found, r.holder);
     LearnBirthDate(found, r);
     return row;
 }
@@ -518,13 +519,15 @@ void Matcher::MoveTo(int person, int home)
     if (one.row != none) book.members[one.row].family = FamilyRowOf(home);
 }
 
-// Those of one policy live together, whatever family their own lines have led to, unless the son has moved out since. What the book has stays as it
-// is.
+// Those of one policy live together, whatever family their own lines have led to, unless the son has moved out since. In a village another GITA DEVI
+// may be meant, so only one person joins a family there. What the book has stays as it is.
 void Matcher::JoinHomes(int one, int other)
 {
     const auto [stays, leaves] = homes[one].family.stored ? std::pair(one, other) : std::pair(other, one);
-    const bool areNeighbours = std::ranges::count(places.Near(homes[one].places[0]), homes[other].places[0], &Places::Neighbour::place) > 0;
-    if (stays == leaves || homes[leaves].family.stored || !areNeighbours) return;
+    const int place = homes[leaves].places[0];
+    const bool areNeighbours = std::ranges::count(places.Near(place), homes[stays].places[0], &Places::Neighbour::place) > 0;
+    const bool isOnePerson = std::min(homes[leaves].people.size(), homes[stays].people.size()) == 1;
+    if (stays == leaves || homes[leaves].family.stored || !areNeighbours || !(isOnePerson || places[place].isOneHouse)) return;
     homesByName.remove(book.families[homes[leaves].row].Name.toUpper());
     homesLeft << leaves;
     for (const int person : std::vector(homes[leaves].people)) {

@@ -119,7 +119,7 @@ std::optional<Name> JoinedAs(const Name& other, const Name& one)
 QString BareName(const QString& name)
 {
     static const QRegularExpression respect("(?<=\\w{3})(?<!\\bBHA) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
-        kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})"), shaikh("^SK(?= \\w{3})");
+        kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})"), shaikh("^SK(?= \\w{3})|(?<=\\w{3} )SK$");
     return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
         .remove(respect)
         .replace(mohammed, "MOHAMMED")

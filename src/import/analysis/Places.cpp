@@ -91,12 +91,12 @@ Place::Place(const Address& whole, const Keywords& keywords) : address(HouseOf(w
     key = (clean(address.Add1) + ' ' + clean(address.Add2) + ' ' + clean(address.Add3)).simplified().toUpper();
     for (const auto& [written, as] : spellings) key.replace(written, as);
 
-    // Kerala's houses have names, as KALATHIL BHAVAN; KRISHI BHAVAN is an office. Elsewhere a BHAVAN or NIVAS is a building with many flats.
+    // Kerala's houses have names, as KALATHIL BHAVAN. Elsewhere a BHAVAN or NIVAS is a building with many flats.
     static const QRegularExpression named("^(?!NEAR|OPP|NR|BEHIND).*\\w( HOUSE| VEEDU| ILLAM| MANZIL| NILAYAM| ?\\(H\\))[,\\n]"),
-        namedThere("^(?!NEAR|OPP|NR|BEHIND|KRISHI|V[IY]DYUT|VIKAS).*\\w ?(VILAS|BHAVAN|SADAN|NIVAS|MANDIR|VILLA|COTTAGE)(AM)?[,\\n]"),
-        pinThere("^6[789]"),
+        namedThere("^(?!NEAR|OPP|NR|BEHIND).*\\w ?(VILAS|BHAVAN|SADAN|NIVAS|MANDIR|VILLA|COTTAGE)(AM)?[,\\n]"),
+        office("\\b(KRISHI|V[IY]DYUTH?I?|VIKAS|SANCHAR|A+YA?KAR|JALA|RAJ|VIDYA) ?BHAVAN"), pinThere("^6[789]"),
         employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT|APO)\\b");
-    const bool hasName = lines.contains(named) || (pin.contains(pinThere) && lines.contains(namedThere));
+    const bool hasName = lines.contains(named) || (pin.contains(pinThere) && lines.contains(namedThere) && !lines.contains(office));
     isOneHouse = (hasHouseNumber || hasName) && !AllLines(whole).contains(employer);
 
     static const QRegularExpression notAPin("\\D|^0+$");

@@ -354,6 +354,9 @@ TEST_F(Matching, GroupsPeople)
          "Palla Venkata Ramana/Palla Venkata Ramana, Palla Venkata Ramana/Palla Venkata Ramana"},
         {{{.holder = "BIJU V", .add1 = "SREE VILAS", .pin = "670012"}, {.holder = "LEELA B", .add1 = "SREE VILAS", .pin = "670012", .birth = older}},
          "Leela B/Biju V, Leela B/Leela B"},
+        {{{.holder = "BIJU V", .add1 = "KRISHI BHAVAN", .pin = "670012"},
+          {.holder = "LEELA B", .add1 = "KRISHI BHAVAN", .pin = "670012", .birth = older}},
+         "Biju V/Biju V, Leela B/Leela B"},
         {{{.holder = "ANIL MORE", .add1 = "SHREE NIVAS", .pin = "400014"},
           {.holder = "LEELA JOSHI", .add1 = "SHREE NIVAS", .pin = "400014", .birth = older}},
          "Anil More/Anil More, Leela Joshi/Leela Joshi"},
@@ -908,6 +911,15 @@ TEST_F(Matching, AMotherIsTheProposerByHerNameBeforeSheMarried)
     const WorkBook book = Read({mother, son, daughter});
     EXPECT_EQ(Tree(book), "Meena Joshi/Meena Joshi, Meena Joshi/Om Rao, Riya Meena Rao/Riya Meena Rao");
     EXPECT_EQ(book.policies[1].proposer, book.policies[0].holder);
+}
+
+TEST_F(Matching, AFatherIsTheProposerByEachOfHisNames)
+{
+    const WorkBook book = Read({{.holder = "P V RAMANA"},
+                                {.holder = "PALLA VENKATA RAMANA"},
+                                {.holder = "PALLA VENKATA RAMANA PR", .add1 = "SAI TEJA", .add2 = "12 M G ROAD", .birth = child}});
+    EXPECT_EQ(book.policies[1].holder, book.policies[0].holder);
+    EXPECT_EQ(book.policies[2].proposer, book.policies[0].holder);
 }
 
 TEST_F(Matching, TwoStoredFamiliesMayHaveOneName)

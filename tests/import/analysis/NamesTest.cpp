@@ -28,6 +28,7 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"SURESH KUMAR P K", "P K SURESH KUMAR", TurnedRound},
                                                                         {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", TurnedRound},
                                                                         {"RAM NARESH PATIL", "PATIL RAM NARESH", TurnedRound},
+                                                                        {"SK RAFIKUL", "RAFIKUL SK", TurnedRound},
                                                                         {"ANIL RAM SINGH", "ANIL R SINGH", HasInitials},
                                                                         {"RAMESH K", "RAMESH KANNAN", HasInitials},
                                                                         {"MANI MOHAN", "M MANI", HasInitials},
