@@ -421,10 +421,13 @@ void Matcher::AddName(int person, const QString& written)
 {
     Person& one = people[person];
     const Name* name = &names.Read(written);
-    if (std::ranges::count(one.names, name)) return;
+    if (one.home != none && !name->surname.isEmpty() && !homes[one.home].surnames.contains(name->surname)) homes[one.home].surnames << name->surname;
+    // SURESH PATIL was written S PATIL once: SUNITA PATIL isn't he for that.
+    using enum NameLikeness;
+    const bool isForm = !one.names.empty() && QList{HasInitials, LacksWords, OnlyInitials}.contains(Compare(*name, *one.names[0]));
+    if (isForm || std::ranges::count(one.names, name)) return;
     one.names.push_back(name);
     peopleByName[name->anyOrder].push_back(person);
-    if (one.home != none && !name->surname.isEmpty()) homes[one.home].surnames << name->surname;
 }
 
 void Matcher::AddBirthDate(int person, QDate born)

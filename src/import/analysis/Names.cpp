@@ -16,6 +16,7 @@ constexpr std::pair<const char*, const char*> spellings[] = {
     {"AI", "E"},       {"EI", "E"},                                                  // SHAIKH, SHEIKH, SHEKH
     {"BH", "B"},       {"CH", "C"},       {"DH", "D"},         {"GH", "G"},       {"KH", "K"}, {"SH", "S"}, {"TH", "T"},    // LATHA, LATA
     {"X", "KS"},       {"W", "V"},        {"V", "B"},    // LAXMI, LAKSHMI; VIKAS, BIKAS
+    {" SK ", " SEK "},                                   // SHAIKH
     {" SRI", " "}                                        // SRI NIVASA RAO, whose SRI looks like a salutation, is SRINIVASA RAO.
 };
 
@@ -119,15 +120,14 @@ std::optional<Name> JoinedAs(const Name& other, const Name& one)
 QString BareName(const QString& name)
 {
     static const QRegularExpression respect("(?<=\\w{3})(?<!\\bBHA) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
-        kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})"), shaikh("^SK(?= \\w{3})|(?<=\\w{3} )SK$");
+        kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})");
     return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
         .remove(respect)
         .replace(mohammed, "MOHAMMED")
         .replace('.', ' ')
         .simplified()
         .replace(kumar, "KUMAR")
-        .replace(chandra, "CHANDRA")
-        .replace(shaikh, "SHAIKH");
+        .replace(chandra, "CHANDRA");
 }
 
 // Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it,

@@ -350,6 +350,8 @@ TEST_F(Matching, GroupsPeople)
          "R Usha/K Ramesh, R Usha/R Usha"},
         {{{.holder = "BIJU V", .add1 = "KALATHIL (H), CHALAD"}, {.holder = "LEELA B", .add1 = "KALATHIL (H), CHALAD", .birth = older}},
          "Leela B/Biju V, Leela B/Leela B"},
+        {{{.holder = "SURESH PATIL", .birth = {}}, {.holder = "S PATIL", .birth = {}}, {.holder = "SUNITA PATIL", .birth = {}}},
+         "Suresh Patil/Suresh Patil, Suresh Patil/Suresh Patil, Suresh Patil/Sunita Patil"},
         {{{.holder = "PALLA VENKATA RAMANA"}, {.holder = "P V RAMANA"}},
          "Palla Venkata Ramana/Palla Venkata Ramana, Palla Venkata Ramana/Palla Venkata Ramana"},
         {{{.holder = "BIJU V", .add1 = "SREE VILAS", .pin = "670012"}, {.holder = "LEELA B", .add1 = "SREE VILAS", .pin = "670012", .birth = older}},
