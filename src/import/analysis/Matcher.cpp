@@ -319,6 +319,7 @@ int Matcher::Weigh(const Newcomer& one, const Person& other, int home) const
     if (birth == ruledOut || isOfOtherSex) return ruledOut;
     auto likeness = NameLikeness::Other;
     for (const Name* name : other.names) likeness = std::min(likeness, Compare(one.name, *name));
+    if (std::ranges::count(other.shortNames, &one.name)) likeness = NameLikeness::Same;
     // A child is no brother or sister whose name is alike, nor the father whose name it has behind its own.
     const bool mayBeRelative =
         likeness == NameLikeness::Slip || (likeness > NameLikeness::TurnedRound && !other.about.isValid() && !other.childOn.isValid());
@@ -422,11 +423,12 @@ void Matcher::AddName(int person, const QString& written)
     Person& one = people[person];
     const Name* name = &names.Read(written);
     if (one.home != none && !name->surname.isEmpty() && !homes[one.home].surnames.contains(name->surname)) homes[one.home].surnames << name->surname;
-    // SURESH PATIL was written S PATIL once: SUNITA PATIL isn't he for that.
+    // SURESH PATIL was written S PATIL once: SUNITA PATIL isn't he for that, but the next S PATIL is.
     using enum NameLikeness;
-    const bool isForm = !one.names.empty() && QList{HasInitials, LacksWords, OnlyInitials}.contains(Compare(*name, *one.names[0]));
-    if (isForm || std::ranges::count(one.names, name)) return;
-    one.names.push_back(name);
+    const bool isShort = !one.names.empty() && QList{HasInitials, LacksWords, OnlyInitials}.contains(Compare(*name, *one.names[0]));
+    std::vector<const Name*>& its = isShort ? one.shortNames : one.names;
+    if (std::ranges::count(its, name)) return;
+    its.push_back(name);
     peopleByName[name->anyOrder].push_back(person);
 }
 

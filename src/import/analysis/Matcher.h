@@ -38,11 +38,12 @@ private:
     struct Person {
         WorkMember member{};    // as the book has him
         int row = none;
-        int home = none;                     // A prospect has none.
-        std::vector<const Name*> names{};    // also those that the source has for him
-        std::vector<QDate> births{};         // likewise
-        QDate about{};                       // The first of them. Where only an age is known, an assumed one.
-        QDate childOn{};                     // Somebody proposed him then.
+        int home = none;                          // A prospect has none.
+        std::vector<const Name*> names{};         // also those that the source has for him
+        std::vector<const Name*> shortNames{};    // likewise; only who is written just so is he
+        std::vector<QDate> births{};              // likewise
+        QDate about{};                            // The first of them. Where only an age is known, an assumed one.
+        QDate childOn{};                          // Somebody proposed him then.
         QString sex{};
     };
     struct Home {
