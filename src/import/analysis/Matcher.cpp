@@ -103,8 +103,7 @@ Matcher::Matcher(WorkBook& book, const QStringList& names, bool developmentOffic
 
 // ---- policies
 
-// The surname is the last word of the second name. Where surnames stand first, or an initial stands last, it may be another one, if that is one in
-// his name, too.
+// The surname is the last word of the second name, or another one that is a surname in his name, too.
 void Matcher::ShareSurname(TPolicyRecord& couple) const
 {
     const QString one = BareName(couple.holder);

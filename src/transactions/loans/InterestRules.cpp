@@ -42,7 +42,7 @@ std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& lo
     const ledger::Place own{DateOf(payment), payment.Int(ownKey)};
     ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), payment.Int(policyKey));
     papers.Remove(own.second);
-    // For another policy, a repayment was reckoned on the loan of that one.
+    // What a stored repayment has left is lent since. One that is new, or for another policy now, pays what the loan before it owes.
     if (!payment.Changed(policyKey) && payment.Has(firstDue))
         papers.loans[own] = {loan.amount - payment.Amount("Principal"), loan.grantedOn, payment.Date(firstDue)};
     const auto duesWith = [&](int instalments) {
