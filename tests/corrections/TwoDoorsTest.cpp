@@ -229,7 +229,7 @@ TEST_P(TwoDoors, PremiumsCountAsPaidHoweverThatIsEntered)
                                          }},
                                         {"update",
                                          [&] {
-                                             EXPECT_EQ(SaveFupUpdates({{policy.key, next}}), 0);
+                                             EXPECT_EQ(SaveFupUpdates({{policy.key, next}}), QStringList());
                                          }},
                                         {"file", [&] { SaveChange(policy, record); }}}));
     });

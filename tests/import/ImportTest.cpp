@@ -1064,6 +1064,39 @@ TEST_P(Imports, PoliciesThatHaveEndedAreClosed)
     EXPECT_TRUE(ended().endsWith("91|C|DT|2026-03-15")) << "he has paid the other one for ten years more";
 }
 
+// The file of November has each of these policies in force, though it changes only somebody else's. That of December tells of the deaths.
+TEST_P(Imports, AClientWhoPaysNoPremiumAnyMoreHasLivedUntilTheLastFileThatHadHisPolicyInForce)
+{
+    RaiseKeyCounters(*db);
+    const struct {
+        const char* holder;
+        QDate commencement, unpaid;    // of another policy that he has
+        const char* died;
+    } cases[] = {{"ANIL RAO", {}, {}, "2026-11-30"},
+                 {"VIJAY KALE", {2010, 3, 15}, {2013, 3, 15}, "2026-11-30"},    // It has lapsed long ago.
+                 {"MOHAN DESAI", {2006, 3, 15}, {2026, 3, 15}, "2026-11-30"},
+                 {"SURESH JOSHI", {2015, 3, 15}, {2026, 3, 15}, "2026-03-15"},
+                 {"PRAKASH SHINDE", {2015, 3, 15}, {2027, 3, 15}, "2026-12-26"}};
+    std::vector<DataLine> lines{monthlyPolicy};
+    QStringList died;
+    for (const auto& c : cases) {
+        const QString number = QString::number(10 + died.size());
+        lines.push_back({.policyNo = number, .holder = c.holder, .commencement = {2018, 3, 15}, .fup = {2018, 3, 15}, .modeMonths = 0});
+        if (c.unpaid.isValid()) lines.push_back({.policyNo = "9" + number, .holder = c.holder, .commencement = c.commencement, .fup = c.unpaid});
+        died << number + '|' + c.died;
+    }
+    const auto import = [&](QDate day) { SaveImport(Analyse(TextOf(lines), Layout::BuiltIn(), {.savedOn = day})); };
+    import({2026, 10, 31});
+    lines[0].fup = {2026, 12, 15};
+    import({2026, 11, 30});
+    for (DataLine& line : lines)
+        if (!line.modeMonths) line.status = 71;
+    import({2026, 12, 26});
+    EXPECT_EQ(RowsOf(*db, "select PolicyNo, Date from Maturity join InsuranceTransaction on TransactionInternalNo = MaturityInternalNo join "
+                          "PolicyProposal using (PolicyPropInternalNo) order by PolicyNo"),
+              died);
+}
+
 // Its premiums stand in the file of the office that has it now.
 TEST_P(Imports, TheOldLineOfATransferredPolicyTakesNothingBack)
 {

@@ -33,7 +33,7 @@ protected:
         if (file)
             import();
         else
-            EXPECT_EQ(SaveFupUpdates({{policy, {2027, 2, 10}}}), 0);
+            EXPECT_EQ(SaveFupUpdates({{policy, {2027, 2, 10}}}), QStringList());
     }
     QStringList Certified(int year)
     {

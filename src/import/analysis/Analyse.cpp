@@ -5,6 +5,7 @@
 #include "import/analysis/Salutations.h"
 #include "import/save/Steps.h"
 #include "ledger/Follow.h"
+#include "plans/premium/Arrears.h"
 #include "platform/data/ConnectionLost.h"
 #include "platform/data/RecordSet.h"
 #include "platform/data/Schema.h"
@@ -105,16 +106,24 @@ PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, c
 }
 
 // Files don't tell the day of a death. The policy that it has closed may have been paid up for years, but he has lived as long as premiums of any of
-// his policies were paid.
+// his policies were paid. Where none can be paid any more, he has lived as long as files had his policies in force.
 void DateDeaths(WorkBook& book, const QHash<QString, StoredPolicy>& stored)
 {
     std::map<int, QDate> lived;    // by the keys of members, or their places in the book with a minus
+    std::set<int> paying;
+    QDate lastFile;
     const auto note = [&](int holder, QDate unpaid) { lived[holder] = std::max(lived[holder], std::min(unpaid, Today())); };
     const auto holderOf = [&](const WorkPolicy& policy) {
         const int key = book.members[size_t(policy.holder)].stored;
         return key ? key : -policy.holder - 1;
     };
-    for (const StoredPolicy& policy : stored) note(policy.holder, policy.firstUnpaid);
+    for (const StoredPolicy& policy : stored) {
+        note(policy.holder, policy.firstUnpaid);
+        lastFile = std::max(lastFile, policy.toldOn);
+        if (policy.owes && !plans::UnpaidPolicy{{.FUP = policy.firstUnpaid}}.IsOver(Today())) paying.insert(policy.holder);
+    }
+    for (const StoredPolicy& policy : stored)
+        if (!policy.hasEnded && !paying.contains(policy.holder)) note(policy.holder, lastFile);
     for (const PolicyChange& change : book.changes) note(change.stored.holder, change.record.FUP);
     for (const WorkPolicy& policy : book.policies) note(holderOf(policy), policy.record.FUP);
     const auto date = [&](TPolicyRecord& r, int holder) { r.lived = r.term ? std::min(lived[holder], r.DOC.addYears(r.term)) : lived[holder]; };

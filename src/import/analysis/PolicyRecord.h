@@ -35,7 +35,7 @@ struct TPolicyRecord {
     Money sumAssured{}, premium{};
     bool accidentBenefit = true;
     QString closingClaim{};                // How the policy has ended, as a MaturityType: by a death or a surrender.
-    QDate lived{};                         // How long the holder has, as far as his premiums tell.
+    QDate lived{};                         // How long the holder has, as far as the book and the source tell.
     bool isTransferred = false;            // Another office goes on with the policy, and its new lines stand in another file.
     QDate toldOn{};                        // The day of the source. None: it is unknown.
     QString familyCode{}, personCode{};    // Another program's.

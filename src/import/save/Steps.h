@@ -22,7 +22,7 @@ std::optional<Money> TariffPremium(const TPolicyRecord& record);
 // A plan for several lives covers the life assured as its principal member. Nothing is added to the members that a policy has.
 void InsurePrincipal(int policy, int holder, int plan, Money sum, Batch& batch);
 // The claim by which a policy has ended. The insurer's files tell neither its day nor its amount: it stands on the first unpaid premium, that of a
-// death on the last of all his policies, with 0.
+// death on the last day on which the holder is known to have lived, with 0.
 void AddClosingClaim(int policy, const TPolicyRecord& record, Batch& batch);
 
 }

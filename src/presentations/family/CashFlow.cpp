@@ -26,7 +26,8 @@ std::vector<QDate> DueDays(const StoredPolicy& policy)
     // The posted dues keep a day that the end of a month has cut, also in longer months. The first unpaid one tells it.
     int last = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     for (QDate& due : days) {
-        if (due > args.DOC && due.day() > last) due = due.addDays(last - due.day());
+        const QDate cut = due.addDays(std::min(0, last - due.day()));
+        if (due > args.DOC && policy.terms.ChangeAfter(cut) != due) due = cut;    // New terms begin on the day of their first premium.
         if (due >= args.FUP && due.day() >= 28) last = std::min(last, due.day());
     }
     return days;

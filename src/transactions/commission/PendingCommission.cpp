@@ -1,5 +1,6 @@
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
+#include "core/PolicyPeriods.h"
 #include "ledger/Earnings.h"
 #include "ledger/Follow.h"
 #include "ledger/TermsHeld.h"
@@ -16,7 +17,23 @@
 using namespace commission;
 
 namespace {
-// Of paid premiums, those whose commission no other bill has.
+// The premiums that clients have paid, and those that policies had paid when they came into the book, which have no deposit. Of these only the first
+// two months count: what is older was billed long ago. `which` is a condition on such a policy p and its header t.
+QString Earned(bool withDay, const QString& which)
+{
+    return "(select * from " + PaidPremiums(withDay) + R"( as paid union all
+        select p.PolicyPropInternalNo, AddMonths(t.Date, m.Month), )" +
+           AsSold("Premium") + R"(, AddMonths(t.Date, m.Month)
+        from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
+        join (select 0 as Month union all select 1) as m on m.Month = 0 or )" +
+           AsSold("Mode") + " in ('M', 'E', 'S') where " + which + R"(
+            and not exists (select 1 from PremiumDue as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo
+                and u.DueDate <= AddMonths(t.Date, m.Month) and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
+            and (m.Month = 1 or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = p.PolicyPropInternalNo
+                and o.DepositDate is not null))))";
+}
+
+// Of these, those whose commission no other bill has.
 const QString pending = R"( as d
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo and p.AgencyInternalNo = :agency and not exists (
         select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate
@@ -26,8 +43,8 @@ const QString pending = R"( as d
 
 // A policy earns nothing before it begins, though its first premium came with the proposal.
 const QString pendingCommissionSql =
-    "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC from " + PaidPremiums() +
-    pending + R"(
+    "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC from " +
+    Earned(true, "MonthsBetween(t.Date, :upTo) between 0 and 1") + pending + R"(
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
@@ -53,8 +70,8 @@ std::vector<Row> NoLongerPending(Row receipt)
     if (lines.empty()) return {};
     QHash<std::pair<int, QDate>, Money> premiums;
     QSqlQuery due =
-        Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + PaidPremiums(false) + pending +
-                     "where d.PolicyPropInternalNo in (:policies)",
+        Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + Earned(false, "p.PolicyPropInternalNo in (:policies)") +
+                     pending + "where d.PolicyPropInternalNo in (:policies)",
                  {{"agency", receipt.Value("AgencyInternalNo")}, {"bill", receipt.Value("CommissionInternalNo")}, {"policies", PoliciesOf(lines)}});
     while (due.next()) premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
     std::erase_if(lines, [&](const Row& line) {

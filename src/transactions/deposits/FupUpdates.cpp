@@ -13,15 +13,14 @@ static bool HasPaidToday(int policy)
                     {{"policy", policy}, {"today", Today()}});
 }
 
-int SaveFupUpdates(const std::vector<NewFup>& updates)
+QStringList SaveFupUpdates(const std::vector<NewFup>& updates)
 {
     Progress progress("Saving FUP", std::ssize(updates));
     EntityModule deposit(Db(), PremiumDeposit());
     ledger::NoteReturns(Db());
     // False if the policy is not behind, has another date than the user has seen or a deposit of today already, if he says No to it, or if the date
     // is no news.
-    const auto save = [&](const NewFup& update) {
-        const TdmPolicy policy(update.PolicyPropInternalNo);
+    const auto save = [&](const NewFup& update, const TdmPolicy& policy) {
         const int count = policy.CountUpTo(update.NewFUPDate.addDays(-1));
         if (HasPaidToday(update.PolicyPropInternalNo)) return false;
         if (policy.Dues.empty() || policy.FUP >= Today() || update.NewFUPDate < policy.FUP || (update.seen.isValid() && policy.FUP != update.seen))
@@ -46,9 +45,10 @@ int SaveFupUpdates(const std::vector<NewFup>& updates)
             return false;    // Another desk has just paid it.
         }
     };
-    int skipped = 0;
+    QStringList skipped;
     for (const NewFup& update : updates) {
-        skipped += !save(update);
+        const TdmPolicy policy(update.PolicyPropInternalNo);
+        if (!save(update, policy)) skipped << policy.PolicyNo;
         progress.Step();
     }
     return skipped;

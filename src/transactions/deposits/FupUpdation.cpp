@@ -22,7 +22,7 @@ const QString behind = R"(
     join Member m on m.MemberInternalNo = p.HolderInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     left join Family f on f.FamilyInternalNo = m.FamilyInternalNo
-    where p.LastUnPaidPremium <= :today and p.AgencyInternalNo in (:agencies) and (p.Mode in (:modes) or (p.ECS = 1 and p.Mode in (:ecsModes)))
+    where p.LastUnPaidPremium < :today and p.AgencyInternalNo in (:agencies) and (p.Mode in (:modes) or (p.ECS = 1 and p.Mode in (:ecsModes)))
         and exists (select 1 from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and d.PremiumAmount > d.AdjustAmount)
         and not exists (select 1 from Maturity c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and (c.MaturityType in ('PD', 'NI') or )" +
                        ClosesPolicy("c") + R"())
@@ -96,17 +96,17 @@ void Update(Row choices, const std::function<void()>& takeBackup)
                       "program does not update FUP from LIC Portal. Do you want to continue"))
         throw Abort{};
     if (ask->YesOrNo("Do you want to take backup of your database so that if anything goes wrong, you can alway restore your database")) takeBackup();
-    int skipped = 0;
+    QStringList skipped;
     try {
         skipped = SaveFupUpdates(updates);
     } catch (...) {
         ReloadPolicies(choices);    // What was recorded before the failure is no longer behind.
         throw;
     }
-    const bool isUpdated = skipped < std::ssize(updates);
-    ask->Say(!skipped
-                 ? "FUP Updated Successfully"
-                 : QString(isUpdated ? "FUP Updated Successfully. Policies skipped : %1" : "No FUP was updated. Policies skipped : %1").arg(skipped));
+    const bool isUpdated = skipped.size() < std::ssize(updates);
+    ask->Say(skipped.isEmpty() ? "FUP Updated Successfully"
+                               : QString(isUpdated ? "FUP Updated Successfully. Policies skipped : %1" : "No FUP was updated. Policies skipped : %1")
+                                     .arg(skipped.join(", ")));
 }
 
 void TickAgencies(Row choices)

@@ -53,6 +53,19 @@ TEST_P(ConvertedDues, AreThoseOfTheTermsOfTheirDays)
     }
 }
 
+// The days of the 31st stay cut after a short month, but not those before it.
+TEST_P(ConvertedDues, BeginOnTheirOwnDay)
+{
+    TodayIs(D("5.11.2024"));
+    const int policy = Policy("M", D("31.8.2024"), 20, 1'000, D("31.10.2024"));
+    Convert(policy, D("31.10.2024"), {{"Mode", "Q"}, {"Premium", 2'900}});
+    Deposit(policy, Today(), 2);
+    QStringList dues;
+    for (const PremiumDue& due : BuildPremiumDue(BuildPolicyDetail(ReadPolicies({Selection::Policy, policy}))).dues)
+        dues << Shown(due.date) + ' ' + due.premium.ToText();
+    EXPECT_EQ(dues.mid(2, 3), QStringList({"31.10.2024 2900", "30.1.2025 2900", "30.4.2025 2900"}));
+}
+
 // Conversions to another term or to fewer premiums, dated ahead.
 TEST_P(ConvertedDues, LeaveTodaysValuesAsTheyAre)
 {

@@ -802,6 +802,26 @@ TEST_P(Commissions, ThePremiumPaidWithAProposalIsPendingOnceItIsAPolicy)
     }
 }
 
+// Whether it was typed or a file has brought it. What it had paid has no deposit.
+TEST_P(Commissions, WhatANewPolicyHadPaidIsPendingInItsFirstMonths)
+{
+    AddPolicy({2026, 9, 15}, {2027, 9, 15});
+    AddPolicy({2026, 10, 15}, {2026, 10, 15});    // Its first premium is still unpaid.
+    AddPolicy({2026, 10, 20}, {2027, 1, 20}, "E");
+    AddPolicy({2026, 11, 5}, {2027, 5, 5}, "H");
+    AddPolicy({2026, 12, 10}, {2027, 12, 10});
+    const auto pending = [&](const char* month) {
+        FillPendingCommission(BeginBill(month));
+        return Texts(bill.Set("CommissionDetail"), {"DueDate"}).join(' ');
+    };
+    EXPECT_EQ(pending("OCT"), "15/09/2026 20/10/2026");
+    EXPECT_EQ(pending("DEC"), "05/11/2026 10/12/2026");
+    EXPECT_EQ(pending("NOV"), "20/10/2026 20/11/2026 05/11/2026");
+    EXPECT_EQ(Lines().value(2), "05/11/2026 1 10000 2500 1000");
+    EXPECT_EQ(Save(bill), "");
+    EXPECT_EQ(pending("DEC"), "10/12/2026") << "the others are on the bill of November";
+}
+
 TEST_P(Commissions, TwoDesksFillThePendingLinesOnce)
 {
     Add(PremiumDeposit(), {{"Date", QDate(2026, 4, 1)}, {policyKey, AddPolicy({2016, 3, 15}, {2026, 3, 15})}});

@@ -863,7 +863,7 @@ TEST_P(Deposits, AfterAReturnedChequeCostWhatTheInsurerSaysIsUnpaid)
         deposit.FormSave();
         const auto owed = [&](int key) { return Amounts(Begin(deposit, key)); };
         EXPECT_NE(owed(policy), owed(same));
-        EXPECT_EQ(SaveFupUpdates({{policy, told}}), 0);
+        EXPECT_EQ(SaveFupUpdates({{policy, told}}), QStringList());
         EXPECT_EQ(owed(policy), owed(same)) << qPrintable(FormatDate(told));
     }
 }
@@ -949,7 +949,7 @@ TEST_P(Deposits, OfTheDayOnWhichTheInsurerToldOfOthersStandBesideThem)
     Begin(deposit, policy);
     EXPECT_EQ(deposit.Key(), paid);
     deposit.FormDelete();
-    EXPECT_EQ(SaveFupUpdates({{policy, {2026, 12, 26}}}), 1);
+    EXPECT_EQ(SaveFupUpdates({{policy, {2026, 12, 26}}}).size(), 1);
     EXPECT_EQ(GetFirstUnpaidDueDate(policy), QDate(2026, 9, 26));
 
     // Who knows the day on which the premium was paid that the insurer told of enters it there.

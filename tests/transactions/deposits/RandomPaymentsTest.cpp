@@ -314,8 +314,8 @@ protected:
         std::vector<plain::Premium> premiums = Reckon(policy).premiums;
         const auto next = plain::FirstUnpaid(premiums) + count;
         if (next == premiums.end()) return;
-        int skipped = 0;
-        if (Done("file: unpaid " + FormatDate(next->due), [&] { skipped = SaveFupUpdates({{key, next->due}}); }) && !skipped)
+        QStringList skipped;
+        if (Done("file: unpaid " + FormatDate(next->due), [&] { skipped = SaveFupUpdates({{key, next->due}}); }) && skipped.isEmpty())
             policy.papers.push_back({.kind = Paper::Deposit,
                                      .key = count ? db->Int("select max(PremiumDepositInternalNo) from PremiumDeposit") : 0,
                                      .date = Today(),
