@@ -55,7 +55,7 @@ QByteArray Document::Read() const
 QString DocumentsFolder()
 {
     const QString folder = GetDocumentsFolder();
-    if (!QDir().mkpath(folder)) throw DatabaseError{"Attachment path '" + folder + "' does not exists"};
+    if (!QFileInfo(folder).isDir()) throw DatabaseError{"Attachment path '" + folder + "' does not exists"};
     return folder;
 }
 

@@ -16,7 +16,7 @@ struct Document {
     bool IsPicture() const { return extension.startsWith("jp", Qt::CaseInsensitive); }
 };
 
-// The folder; makes it when it is missing, and throws when it can't.
+// The folder; throws when it is out of reach.
 QString DocumentsFolder();
 std::vector<Document> ReadDocuments(Database& db, DocumentsOf kind, int owner);
 // Stores what was changed between the documents that were read and these. What other desks have attached meanwhile stays, and what was

@@ -17,7 +17,8 @@ void PutPeriodsRight(Database& db, Row policy);
 void FollowUnit(Database& db, Row unit);
 void FollowDeposit(Database& db, Row deposit);
 void FollowPaidPremium(Database& db, Row due);    // of another insurer
-void FollowMember(Database& db, Row member);      // his family and his name
+void FollowCompany(Database& db, Row company);
+void FollowMember(Database& db, Row member);    // his family and his name
 void FollowBirthDate(Database& db, Row member);
 void FollowAddress(Database& db, Row address);
 void FollowNumber(Database& db, Row addressOrProspect);

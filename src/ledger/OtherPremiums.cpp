@@ -34,17 +34,20 @@ void DropDeletedRenewals(const Renewals& renewals, const std::vector<Row>& depos
 }
 
 // A general insurer's policy is renewed year after year: once its own premiums are paid, that of the next year falls due on the day of its reminder.
+// It goes again where the company turns out to be none.
 void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& dues, std::vector<Row>& rows)
 {
     const QString mode = policy.Text("Mode");
-    if (!IsGeneralInsurance(policy) || mode == "P" || !GetModeMonths(mode)) return;
+    const bool areRenewed = Renewals::AreOf(policy), isGeneral = areRenewed || IsGeneralInsurance(policy);
+    if (mode == "P" || !GetModeMonths(mode) || !(isGeneral || (mode == "Y" && policy.Int("PremiumPayiTerm") == 1))) return;
     std::vector<QDate> paidOn;
     for (const Row& deposit : deposits) paidOn.insert(paidOn.end(), size_t(deposit.Int("NoOfInstallment")), deposit.Date("Date"));
     const size_t paid = paidOn.size();
     const Renewals renewals(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
-    if (Renewals::AreOf(policy)) DropDeletedRenewals(renewals, deposits, dues, rows);
+    if (areRenewed) DropDeletedRenewals(renewals, deposits, dues, rows);
     const QDate end = OwnPremiumsEnd(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
-    for (; rows.size() > paid + 1 && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
+    for (; rows.size() > paid + isGeneral && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
+    if (!isGeneral) return;
     const auto add = [&](QDate day) {
         rows.push_back(dues.Add({{"OtherPolicyInternalNo", policy.Value("OtherPolicyInternalNo")},
                                  {"OtherPolicyPremiumInternalNo", dues.Base().GetNextId("OtherPolicyPremium")},
@@ -56,7 +59,7 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
         if (!day.isValid()) return;
         add(day);
     }
-    if (!paid || !Renewals::AreOf(policy)) return;
+    if (!paid || !areRenewed) return;
     std::vector<QDate> days;
     for (size_t i = 0; i < paid; ++i) days.push_back(rows[i].Date("DueDate"));
     const Renewals::Reckoned found = renewals.Reckon(days, paidOn);
@@ -105,6 +108,14 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
             Write(db, {dues.get(), policies.get()});
         }
     });
+}
+
+// Its type tells whether its policies are renewed.
+void FollowCompany(Database& db, Row company)
+{
+    if (!company.IsRemoved() && Touched(company, "CompanyType"))
+        PostOtherPremiums(db, KeysOf(db.Run("select OtherPolicyInternalNo from OtherPolicy where Term = 1 and CompanyShortName = :company",
+                                            {{"company", company.Value("CompanyShortName")}})));
 }
 
 // A premium of another insurer that was paid is put right in its policy: the deposit has told the wrong amount, too. One that tells another sum keeps

@@ -1,6 +1,6 @@
 #include "ledger/Renewals.h"
 #include "core/Modes.h"
-#include "ledger/Ledger.h"
+#include "ledger/Records.h"
 
 namespace ledger {
 namespace {
@@ -13,7 +13,21 @@ Renewals::Renewals(QDate commencement, int payingYears)
 {
 }
 
-bool Renewals::AreOf(Row otherPolicy) { return IsGeneralInsurance(otherPolicy) && otherPolicy.Text("Mode") == "Y"; }
+bool Renewals::AreOf(Row otherPolicy)
+{
+    if (otherPolicy.Text("Mode") != "Y") return false;
+    const QString ofType = "select count(*) from Company where CompanyShortName = :company and CompanyType = 'G'";
+    return IsGeneralInsurance(otherPolicy) ||
+           (otherPolicy.Int("Term") == 1 && otherPolicy.In().Base().Int(ofType, {{"company", otherPolicy.Value("CompanyShortName")}}));
+}
+
+// The same for a query.
+static QString AreRenewed(const QString& policy)
+{
+    return QString("%1.Mode = 'Y' and (%1.CompanyShortName = 'GIC' or (%1.Term = 1 and %1.CompanyShortName in "
+                   "(select CompanyShortName from Company where CompanyType = 'G')))")
+        .arg(policy);
+}
 
 // A year after the commencement, or near that day where the agent wants to be reminded on another one.
 QDate Renewals::First(QDate reminder) const { return GetNearestDueDate("Y", reminder, begun.addYears(1)); }
@@ -47,11 +61,19 @@ Renewals::Reckoned Renewals::Reckon(const std::vector<QDate>& dues, const std::v
     return found;
 }
 
+void PostRenewals(Database& db)
+{
+    const Keys lacking =
+        KeysOf(db.Run("select OtherPolicyInternalNo from OtherPolicy as p where LastUnPaidPremium is not null and " + AreRenewed("p") +
+                      " and OtherPolicyInternalNo not in "
+                      "(select OtherPolicyInternalNo from OtherPolicyPremium where OtherPremiumDepositInternalNo is null)"));
+    if (!lacking.empty()) PostOtherPremiums(db, lacking);
+}
+
 QString MonthsUntilAskedAgain(const QString& policy, const QString& due, const QString& day)
 {
-    return QString("case when %1.CompanyShortName = 'GIC' and %1.Mode = 'Y' and %2 = %1.LastUnPaidPremium "
-                   "then MonthsBetween(%2, %3) / 12 * 12 else 0 end")
-        .arg(policy, due, day);
+    return QString("case when %2 = %1.LastUnPaidPremium and %4 then MonthsBetween(%2, %3) / 12 * 12 else 0 end")
+        .arg(policy, due, day, AreRenewed(policy));
 }
 
 // It begins about the day on which a year of the former policy is over. One that begins earlier insures something else, such as a second vehicle.

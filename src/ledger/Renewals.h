@@ -13,6 +13,7 @@ namespace ledger {
 class Renewals {
 public:
     Renewals(QDate commencement, int payingYears);
+    // Policies of the company GIC are renewed, and those for one year of any other general insurer.
     static bool AreOf(Row otherPolicy);
 
     struct Reckoned {
@@ -34,6 +35,9 @@ private:
 
     QDate begun, halfYear, ownEnd;
 };
+
+// Makes the premium due for a renewal where an earlier version has written none.
+void PostRenewals(Database& db);
 
 // For a query on other insurers' policies under that name, each with a due that wasn't renewed: how many months later its reminder has come back by a
 // day, as it does each year,

@@ -1,6 +1,7 @@
 #include "session/Login.h"
 #include "core/StartUp.h"
 #include "ledger/Ledger.h"
+#include "ledger/Renewals.h"
 #include "platform/data/Show.h"
 #include "platform/system/Ask.h"
 #include "platform/system/IniText.h"
@@ -74,6 +75,7 @@ void BeginSession(Database& db)
     ledger::Attach(db);
     const auto setStatus = [&db](QDate lastRun) { ledger::SetStatusSince(db, lastRun); };
     OpenSettings(setStatus);
+    ledger::PostRenewals(db);
     // The program may stay open overnight. What is done first on the new day tells of changes.
     db.OnSave(&db, [setStatus, day = std::make_shared<QDate>(Today())](const Changes&) {
         if (*day == Today()) return;

@@ -68,6 +68,7 @@ Rates Read(const RateTable& kind, const QString& name)
     }
     Rates rates{&kind, TableFile(table, name, ReadTextLines(TariffFolder() + '/' + name))};
     TableFile& file = rates.file;
+    if (file.columns.isEmpty()) return rates;    // Commas separate its cells.
     for (const ColumnInfo& column : table.columns) {
         const bool hasNoDefault = column.required && column.start.isNull() && column.name != file.CountedKey() && !kind.rates.isEmpty();
         if ((hasNoDefault || needed.contains(column.name)) && file.IndexOf(column.name) < 0) file.Complain(-1, column.name, "the column is missing");

@@ -365,9 +365,11 @@ TEST(WreckedDatabase, SpoilsNoArchiveAndCanBeRestoredOver)
     for (const qsizetype at : {page, qsizetype(0)}) {
         Desk companion([&] {
             const auto open = db.Connect();
+            ReplaceFile(file + ".open", "");    // It holds the lock now.
             pause();
         });
-        while (!QFile::exists(file + "-shm")) QThread::msleep(10);
+        while (!QFile::exists(file + ".open")) QThread::msleep(10);
+        QFile::remove(file + ".open");
         if (at) companion.Kill();
         if (QFile wreck(file); wreck.open(QIODevice::ReadWrite) && wreck.seek(at)) wreck.write(QByteArray(100, 'x'));
         EXPECT_EQ(IsWrecked(file), at == 0);

@@ -10,6 +10,7 @@ class Documents : public DatabaseTest {
 protected:
     Documents()
     {
+        QDir(folder.path()).mkdir("Documents");
         WriteRegValue("DocumentsFolder", folder.filePath("Documents"));
         Put(*db, "Member", {{"MemberInternalNo", 7}});
     }
@@ -77,6 +78,17 @@ TEST_P(Documents, NoneIsLostWhenASaveFails)
     stored[0].description = "Passport";
     Save(stored);
     EXPECT_EQ(Read().at(0).description, "Passport");
+}
+
+// What one desk stored in a folder of its own, no other desk would find.
+TEST_P(Documents, AreRefusedWhileTheFolderOfTheOfficeIsOutOfReach)
+{
+    const Document scan = Scan("scan.jpeg", "one");
+    QDir(folder.path()).rename("Documents", "Off");
+    EXPECT_EQ(RefusalOf([&] { Save({scan}); }), "Attachment path '" + folder.filePath("Documents") + "' does not exists");
+    EXPECT_FALSE(QFile::exists(folder.filePath("Documents")));
+    QDir(folder.path()).rename("Off", "Documents");
+    EXPECT_EQ(RefusalOf([&] { Save({scan}); }), "");
 }
 
 // A copy or a download that broke off, for example.

@@ -268,6 +268,12 @@ TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
         db->Run("update OtherPolicy set PlanName = :plan where OtherPolicyInternalNo = 10", {{"plan", plan}});
         EXPECT_EQ(Due({"PolicyNo"}, {{"Due", 15}}).join('|'), listed) << plan << ' ' << qPrintable(Shown(day));
     }
+    // The other policy is renewed as well, once its insurer is a general one and it runs for a year.
+    for (const auto& [change, listed] : {std::pair("update Company set CompanyType = 'G' where CompanyShortName = 'PST'", ""),
+                                         {"update OtherPolicy set Term = 1 where OtherPolicyInternalNo = 9", "PST 20/6/24"}}) {
+        db->Run(change);
+        EXPECT_EQ(Due({"PolicyNo", "DueDate"}, {{"Due", 30}}).join('|'), listed);
+    }
 }
 
 // On 1 June. The policies themselves stand on the terms of their first unpaid premium, of April.

@@ -45,6 +45,26 @@ TEST_P(Session, ANewDayBeginsWithWhatIsDoneFirst)
     EXPECT_EQ(user.said, QStringList());
 }
 
+// A medical policy that was entered with an earlier version.
+TEST_P(Session, BringsTheRenewalsThatWereNeverDue)
+{
+    const Answers user;
+    Put(*db, "Company", {{"CompanyShortName", "SHLD"}, {"CompanyName", "Sahyadri Health Insurance"}, {"CompanyType", "G"}});
+    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 1}, {"Date", QDate(2026, 3, 15)}, {"Type", "OTP"}});
+    Put(*db, "OtherPolicy",
+        {{"OtherPolicyInternalNo", 1},
+         {"CompanyShortName", "SHLD"},
+         {"Term", 1},
+         {"PremiumPayiTerm", 1},
+         {"Mode", "Y"},
+         {"LastUnPaidPremium", QDate(2027, 3, 15)}});
+    for (const int start : {1, 2}) {
+        BeginSession(*db);
+        EXPECT_EQ(db->Date("select max(DueDate) from OtherPolicyPremium"), QDate(2027, 3, 15)) << start;
+    }
+    EXPECT_EQ(db->Int("select count(*) from OtherPolicyPremium"), 1);
+}
+
 TEST(ConnectionFiles, MayNameAPort)
 {
     const QTemporaryDir folder;

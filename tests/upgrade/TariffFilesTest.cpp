@@ -64,6 +64,7 @@ TEST_P(TariffLoad, OneErrorLoadsNothing)
         {"Loyalty.tsv", "PlanInternalNo\tRate\n9999\t1", "line 2, PlanInternalNo: \"9999\" is not in InsurancePlan"},
         {"Loyalty.tsv", "PlanInternalNo\tRates\n814\t1", "Loyalty.tsv, line 1, Rates: Loyalty has no such column"},
         {"Loyalty.tsv", "PlanInternalNo\tRate\n", "Loyalty.tsv, line 1: no rows follow"},
+        {"Loyalty.tsv", "PlanInternalNo,Rate\n814,1", "Nothing was loaded.\n\nLoyalty.tsv, line 1: tabs must separate the cells"},
         {"BasicPremium_again.tsv", "PlanInternalNo\tAge\tTerm\tAmount\n814\t40\t20\t60", "line 1, PremiumPayingTerm: the column is missing"},
         {"BasicPremium_again.tsv", QByteArray(rates).replace("20\t61", "\t61"), "line 3, PremiumPayingTerm: the value is missing"},
         {"Loyalty.tsv", "PK\3\4" + QByteArray(9, 0), "Loyalty.tsv is no text file"},

@@ -99,7 +99,7 @@ void DropRenewals(Row p)
 // One that was paid stays with its deposit, which also locks the terms. So no further premium falls due with the right company.
 void AskOfPaidRenewals(Row p)
 {
-    if (p.Before("CompanyShortName") != "GIC" || IsGeneralInsurance(p)) return;
+    if (p.Before("CompanyShortName") != "GIC" || IsGeneralInsurance(p) || ledger::Renewals::AreOf(p)) return;
     if (std::ranges::any_of(p.Lines("OtherPolicyPremium").Rows(),
                             [&](Row due) { return due.Has(depositKey) && (IsRenewal(p, due) || p.Int("PremiumPayiTerm") == 1); }) &&
         !ask->MayLose("A renewal of this general insurance was paid. With another company no further premium falls due, unless you delete its "
@@ -114,13 +114,16 @@ void FollowGeneralInsurance(Row p)
     const bool wasGeneral = p.Bit("IsGeneral");
     p["IsGeneral"] = IsGeneralInsurance(p);
     if (p.Has("PaidPremiums")) {
-        if (ledger::Renewals::AreOf(p) && p.Woke(date)) MoveRenewals(p);
+        if (p.Woke(date) && ledger::Renewals::AreOf(p)) MoveRenewals(p);
         if (wasGeneral && !IsGeneralInsurance(p)) DropRenewals(p);
         return;
     }
     if (!IsGeneralInsurance(p)) {
         for (const char* column : {"Term", "PremiumPayiTerm", "Mode", "LastUnPaidPremium"})
             if (wasGeneral && p.Woke("CompanyShortName")) p[column] = QVariant();
+        const QDate before = p.In("InsuranceTransaction").Before("Date").toDate(), now = Commencement(p);
+        if (before.isValid() && now.isValid() && p.Date("LastUnPaidPremium") == before.addYears(1) && ledger::Renewals::AreOf(p))
+            p["LastUnPaidPremium"] = now.addYears(1);
         return;
     }
     if (p.Woke("CompanyShortName")) {

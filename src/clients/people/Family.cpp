@@ -97,7 +97,10 @@ Pick ChooseFamily()
             .begin = [](Row member, EntityModule& family) {
                 const auto prospect =
                     member.In().ColumnIndex("MemberInternalNo") < 0 ? std::nullopt : GetProspectiveClientDetail(member.Int("MemberInternalNo"));
-                if (prospect && prospect->AddressInternalNo) TakeAddress(family, prospect->AddressInternalNo);
+                if (!prospect) return;
+                if (prospect->AddressInternalNo) TakeAddress(family, prospect->AddressInternalNo);
+                RecordSet& address = family.Set("Address");
+                if (!address.Current().Has("Cellular")) address.Quietly([&] { address.Current()["Cellular"] = prospect->Cellular; });
             }};
 }
 

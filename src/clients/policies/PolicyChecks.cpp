@@ -71,6 +71,13 @@ bool NeedsAnnuity(Row p, const plans::TDMPlan& plan)
            (p.IsNew() || std::ranges::any_of(std::array{"PlanInternalNo", "AnnuityOptionInternalNo", "AnnuityMode", "Annuity"}, isChanged));
 }
 
+// Until the tariff can tell it, the papers name none either.
+bool LacksAnnuity(Row p, const plans::TDMPlan& plan)
+{
+    const bool isChosen = p.Has("AnnuityOptionInternalNo") && p.Has("AnnuityMode");
+    return NeedsAnnuity(p, plan) && p.Amount("Annuity") <= 0 && (isChosen ? p.Has("SuggestedAnnuity") : plans::HasAnnuityRates(plan));
+}
+
 // What the policy pays rests on it. One that was stored without it keeps no other change from being saved.
 bool NeedsOption(Row p)
 {
@@ -93,7 +100,7 @@ void CheckFilled(Row p, const plans::TDMPlan& plan)
     if (!lines::NeedsSum(plan) && !p.Has("SumAssured")) p["SumAssured"] = Money();
     Refuse(NeedsOption(p), "Please choose the option of the plan under Riders first.", "OptionDetail");
     for (const QString& column : neededTerms) Refuse(p.Value(column).isNull(), p.In().captionOf(column) + " must have a value", column);
-    if (NeedsAnnuity(p, plan) && p.Value("Annuity").isNull()) {
+    if (LacksAnnuity(p, plan) && p.Value("Annuity").isNull()) {
         const char* next = !p.Has("AnnuityOptionInternalNo") ? "AnnuityOptionInternalNo" : !p.Has("AnnuityMode") ? "AnnuityMode" : "Annuity";
         Refuse(true, "Invalid Annuity Amount", next);
     }
@@ -250,7 +257,7 @@ void CheckPolicy(Row p)
         std::ranges::copy(lines::ObjectionsToRiders(lines::policyLine.Read(p)), std::back_inserter(messages));
     lines::WarnOfUnderwriting(messages, OwnObjections(p, *plan, policy, !messages.empty()));
     Refuse(policy.Premium <= 0, "Invalid Premium Amount", "Premium");
-    Refuse(NeedsAnnuity(p, *plan) && policy.Annuity <= 0, "Invalid Annuity Amount", "Annuity");
+    Refuse(LacksAnnuity(p, *plan), "Invalid Annuity Amount", "Annuity");
     AddOwnFund(p, *plan);    // Last, since a refused save leaves the record as it was.
 }
 

@@ -48,6 +48,10 @@ QStringList CellsIn(const QString& line, qsizetype columns)
 TableFile::TableFile(const TableInfo& of, const QString& name, const QStringList& lines) : table(of), name(name)
 {
     std::vector<const ColumnInfo*> infos;
+    if (const QString head = lines.value(0); !head.contains('\t') && (head.contains(',') || head.contains(';'))) {
+        Complain(-1, {}, "tabs must separate the cells");
+        return;
+    }
     for (const QString& heading : CellsIn(lines.value(0), 1)) {
         const ColumnInfo* info = table.Find(heading.trimmed());
         if (!info) Complain(-1, heading, table.name + " has no such column");

@@ -57,11 +57,12 @@ QStringList Modem::Ports()
 }
 
 // Of several numbers in one field the first is meant. A comma is a pause, unless another number follows. 2314276-77 are two lines of one office: a
-// dash and one or two digits behind a whole number tell how the next one ends. Or it stands there whole, unlike the groups of one number.
+// dash and one or two digits behind a whole number tell how the next one ends. Or it stands there whole, unlike the groups of 91 2562-234567.
 QString Dialable(const QString& number)
 {
     static const QRegularExpression first("[0-9+*#](?:[0-9+*#(). \\t-]|,(?!\\s*(?:[0-9]\\s?){6}))*"),
-        nextLines("((?:[0-9]\\s?){6})\\s*-\\s*[0-9]{1,2}(?![0-9]).*|(?<![0-9+*#])((?:[0-9]\\s?){6,10})-\\s*(?:[0-9]\\s?){6}.*"), other("[^0-9+*#,]");
+        nextLines("((?:[0-9]\\s?){6})\\s*-\\s*[0-9]{1,2}(?![0-9]).*|(?<![0-9+*#])(?!91 )((?:[0-9]\\s?){6,10})-\\s*(?:[0-9]\\s?){6}.*"),
+        other("[^0-9+*#,]");
     return first.match(number).captured().replace(nextLines, "\\1\\2").remove(other);
 }
 

@@ -77,7 +77,13 @@ QString DataFolder(const QString& inner)
     return folder;
 }
 
-QString GetDocumentsFolder() { return ReadRegValue("DocumentsFolder", DataFolder("Documents")).toString(); }
+// Earlier versions wrote the folder in the data folder into the settings by themselves. Copied to another computer, these name a home that isn't
+// there.
+QString GetDocumentsFolder()
+{
+    const QString chosen = PeekRegValue("DocumentsFolder", "").toString();
+    return chosen.isEmpty() || chosen.endsWith("/.local/share/Korvell/Trivenska/Documents") ? DataFolder("Documents") : chosen;
+}
 
 QString ReadIniString(const QString& file, const QString& section, const QString& key, const QString& start)
 {

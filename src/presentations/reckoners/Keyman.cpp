@@ -192,7 +192,7 @@ print::Report Make(Row settings)
     CheckRates(settings);
     Refuse(!GetBirthDateForAges(k.Int("HolderInternalNo")).isValid(), "Birth date of " + k.Text("Name") + " is not entered in Member record",
            "record");
-    if (IsTyped(settings, "description"))
+    if (IsTyped(settings, "description") || !settings.Has("description"))    // It was emptied.
         Db().Transaction([&] { Db().Run("update Setting set KeymanDescription = :text", {{"text", settings.Value("description")}}); });
     const Case keyman = Calculate(k, settings);
 

@@ -21,8 +21,8 @@ const Codes payments{{"Both", 3}, {"Cash", 1}, {"Cheque", 2}};
 // The dues that a deposit can pay, by date: the unpaid ones and those that it pays already.
 struct PayableDues : RecordSet {
     explicit PayableDues(Row d)
-        : RecordSet(Db(), "select u.DueDate, u.Premium, u.OtherPremiumDepositInternalNo, p.Mode, p.CompanyShortName, p.PremiumPayiTerm, t.Date "
-                          "from OtherPolicyPremium u join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
+        : RecordSet(Db(), "select u.DueDate, u.Premium, u.OtherPremiumDepositInternalNo, p.Mode, p.CompanyShortName, p.PremiumPayiTerm, p.Term, "
+                          "t.Date from OtherPolicyPremium u join OtherPolicy p on p.OtherPolicyInternalNo = u.OtherPolicyInternalNo "
                           "join InsuranceTransaction t on t.TransactionInternalNo = p.OtherPolicyInternalNo "
                           "where u.OtherPolicyInternalNo = :policy and coalesce(u.OtherPremiumDepositInternalNo, :own) = :own order by u.DueDate")
     {

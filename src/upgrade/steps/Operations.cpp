@@ -1,5 +1,6 @@
 #include "upgrade/steps/Operations.h"
 #include "ledger/Deaths.h"
+#include "ledger/Renewals.h"
 #include "platform/data/NewDatabase.h"
 #include "platform/system/Progress.h"
 #include "upgrade/steps/Toolkit.h"
@@ -79,14 +80,7 @@ void PostAllDues(Kit kit)
         ledger::FollowDeaths(kit.db);
         ledger::spPostPremiumDue(kit.db, policies);
         ledger::PostLoans(kit.db, policies);
-        // General insurers' policies had no premium due for their renewal.
-        ledger::Keys renewed;
-        for (QSqlQuery policy =
-                 kit.db.Run("select OtherPolicyInternalNo from OtherPolicy where CompanyShortName = 'GIC' and OtherPolicyInternalNo "
-                            "not in (select OtherPolicyInternalNo from OtherPolicyPremium where OtherPremiumDepositInternalNo is null)");
-             policy.next();)
-            renewed.insert(policy.value(0).toInt());
-        ledger::PostOtherPremiums(kit.db, renewed);
+        ledger::PostRenewals(kit.db);
     });
 }
 

@@ -93,9 +93,9 @@ TEST_P(FamilyRecord, ACityBringsDistrictAndPins)
 
 TEST_P(FamilyRecord, AProspectTakesHisAddressAlongButNotThatOfAnotherFamily)
 {
-    Put(*db, "Address", {{"AddressInternalNo", 70}, {"Add1", "12 Station Road"}, {"City", "Satana"}, {"Cellular", "5767"}});
+    Put(*db, "Address", {{"AddressInternalNo", 70}, {"Add1", "12 Station Road"}, {"City", "Satana"}, {"Phone1", "5767"}});
     Put(*db, "Member", {{"MemberInternalNo", 77}, {"Name", "Vijay More"}});
-    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 70}});
+    Put(*db, "ProspectiveClient", {{"ProspectiveClientInternalNo", 77}, {"AddressInternalNo", 70}, {"Cellular", "98220 12345"}});
     RecordSet prospects(*db, "select MemberInternalNo from Member");
     prospects.Open();
     for (const char* name : {"More", "Vijay More"}) {
@@ -108,10 +108,11 @@ TEST_P(FamilyRecord, AProspectTakesHisAddressAlongButNotThatOfAnotherFamily)
         module.FormSave();
     }
     RecordSet stored(
-        *db, "select Name, Add1, City, Cellular from Family as f join Address as a on a.AddressInternalNo = f.AddressInternalNo order by Name");
+        *db,
+        "select Name, Add1, City, Phone1, Cellular from Family as f join Address as a on a.AddressInternalNo = f.AddressInternalNo order by Name");
     stored.Open();
     QStringList homes;
     for (const Row& home : stored.Rows())
-        homes << home.Text("Name") + ": " + home.Text("Add1") + ", " + home.Text("City") + ' ' + home.Text("Cellular");
-    EXPECT_EQ(homes, QStringList({"More: 12 Station Road, Satana 5767", "Vijay More: Plot 9, Satana "}));
+        homes << home.Text("Name") + ": " + home.Text("Add1") + ", " + home.Text("City") + ' ' + home.Text("Phone1") + ' ' + home.Text("Cellular");
+    EXPECT_EQ(homes, QStringList({"More: 12 Station Road, Satana 5767 98220 12345", "Vijay More: Plot 9, Satana  98220 12345"}));
 }

@@ -95,7 +95,6 @@ TEST_P(PolicyPlans, EveryPlanCanBeEnteredFromThePaper)
             if (lines::IsPension(*PlanOf(p))) {
                 type("AnnuityOptionInternalNo", {});
                 type("AnnuityMode", {});
-                p["Annuity"] = Money(9'000);
             }
             if (PlanOf(p)->traits.unitLinked) type("FundInternalNo", {});
             ChooseOption(p);

@@ -129,6 +129,7 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
     ApplyLook(*qApp);
     TestDatabase db(Engine::BuiltIn);
     const QTemporaryDir folder;
+    QDir(folder.path()).mkdir("Documents");
     WriteRegValue("DocumentsFolder", folder.filePath("Documents"));
     Put(*db, "Member", {{"MemberInternalNo", 7}});
     EXPECT_THROW(TfrmPolicyAttachmentDlg(*db, DocumentsOf::Member, 0), DatabaseError);
@@ -188,5 +189,8 @@ TEST(AttachedDocuments, AreShownRenamedAndStoredByOk)
     PressButton(Qt::Key_C);
     EXPECT_FALSE(dialog.isVisible());
     EXPECT_EQ(ReadDocuments(*db, DocumentsOf::Member, 7).size(), 2u) << "cancelled";
+    QDir(folder.path()).rename("Documents", "Off");
+    TfrmPolicyAttachmentDlg(*db, DocumentsOf::Member, 7);
+    EXPECT_EQ(answers.said.last(), "Attachment path '" + folder.filePath("Documents") + "' does not exists");
     WriteRegValue("DocumentsFolder", {});
 }

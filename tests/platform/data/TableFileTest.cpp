@@ -27,5 +27,6 @@ TEST(TableFile, GuessesNothing)
     const TableInfo& table = *Schema::Get().Find("BasicPremium");
     EXPECT_EQ(TableFile(table, "T.tsv", {"Age\tRate\tage"}).errors,
               (QStringList{"T.tsv, line 1, Rate: BasicPremium has no such column", "T.tsv, line 1, age: the column comes twice"}));
+    EXPECT_EQ(TableFile(table, "T.tsv", {"Age,Amount", "30,49.35"}).errors, QStringList{"T.tsv, line 1: tabs must separate the cells"});
     EXPECT_EQ(TableFile(table, "T.tsv", {"Age\tAmount", "30"}).errors, QStringList{"T.tsv, line 2: there are 1 cells for 2 columns"});
 }

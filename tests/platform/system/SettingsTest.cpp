@@ -90,8 +90,12 @@ TEST(Settings, SayWhenTheyCannotBeWritten)
 
 TEST(Settings, AnOfficeChoosesItsDocumentsFolder)
 {
-    EXPECT_EQ(GetDocumentsFolder(), qEnvironmentVariable("XDG_DATA_HOME") + "/Korvell/Trivenska/Documents");
-    EXPECT_TRUE(QFile::exists(GetDocumentsFolder()));
+    const QString own = qEnvironmentVariable("XDG_DATA_HOME") + "/Korvell/Trivenska/Documents";
+    EXPECT_EQ(GetDocumentsFolder(), own);
+    EXPECT_TRUE(QFile::exists(own));
+    EXPECT_TRUE(PeekRegValue("DocumentsFolder", "").toString().isEmpty()) << "Copied to another computer, the settings would name this home.";
+    WriteRegValue("DocumentsFolder", "/home/asha/.local/share/Korvell/Trivenska/Documents");    // by an earlier version
+    EXPECT_EQ(GetDocumentsFolder(), own);
     WriteRegValue("DocumentsFolder", "/srv/office");
     EXPECT_EQ(GetDocumentsFolder(), "/srv/office");
 }

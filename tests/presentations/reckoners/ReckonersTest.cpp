@@ -363,6 +363,8 @@ TEST_P(Reckoners, KeymanPaysCompanyTax)
     db->Run("update Setting set KeymanDescription = 'Written since'");
     OpenReport(KeymanPresentation(), {{"record", 9'000}}).Make();
     EXPECT_EQ(description(), "Written since");
+    open.Set({{"description", {}}}).Make();
+    EXPECT_EQ(description(), "") << "emptied";
 
     struct : Screens {
         void Show(const QString&) override {}

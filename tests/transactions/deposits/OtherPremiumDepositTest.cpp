@@ -1,4 +1,5 @@
 #include "transactions/deposits/OtherPremiumDeposit.h"
+#include "clients/Masters.h"
 #include "clients/others/OtherPolicy.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
@@ -180,6 +181,42 @@ TEST_P(OtherInsurers, GeneralInsuranceIsRenewedEveryYear)
     EXPECT_EQ(due(), "25/10/2027 25/10/2027 1300");
     EXPECT_EQ(Delete(OtherPremiumDeposit(), second), "");
     EXPECT_EQ(due(), "25/10/2026 25/10/2026 1300") << "as before the deposit";
+}
+
+// A medical policy, for example. One for several years has premiums of its own.
+TEST_P(OtherInsurers, PoliciesForAYearOfAnyGeneralInsurerAreRenewed)
+{
+    const auto next = [&](int key) {
+        return Stored(QString("select DueDate from OtherPolicyPremium where OtherPremiumDepositInternalNo is null and OtherPolicyInternalNo = %1 "
+                              "order by DueDate")
+                          .arg(key))
+            .join(' ');
+    };
+    const auto sell = [&](const char* company, int years, QDate unpaid) {
+        Begin(policy, Usual(company, qPrintable(QString("%1%2").arg(company).arg(years))));
+        Fill(policy, {{"Term", years}, {"PremiumPayiTerm", years}, {"Mode", "Y"}, {"LastUnPaidPremium", unpaid}});
+        EXPECT_EQ(Save(policy), "");
+        return policy.Key().toInt();
+    };
+    for (const auto& [name, type] : {std::pair("SHLD", "G"), {"TRVL", "O"}})
+        Put(*db, "Company", {{"CompanyShortName", name}, {"CompanyName", name}, {"CompanyType", type}});
+    const QDate first(2025, 10, 15);
+    const int medical = sell("SHLD", 1, first), life = sell("TRVL", 1, first), longer = sell("SHLD", 2, first);
+    EXPECT_EQ(next(medical) + '|' + next(life) + '|' + next(longer), "15/10/2025||15/10/2025");
+    for (const int key : {medical, longer}) {
+        EXPECT_EQ(Texts(Begin(deposit, {{"Date", QDate(2025, 10, 14)}, {otherKey, key}, {"NoOfInstallment", 1}}), {"FUP"}), "15/10/2025");
+        EXPECT_EQ(Save(deposit), "");
+    }
+    EXPECT_EQ(next(medical) + '|' + next(longer), "15/10/2026|");
+
+    // The type of an insurer is put right, and a slip in it leaves no trace.
+    EntityModule company(*db, Company());
+    for (const auto& [type, ofLife] : {std::pair("G", "15/10/2025"), {"O", ""}}) {
+        company.FormShowRecord("TRVL");
+        Fill(company, {{"CompanyType", type}});
+        EXPECT_EQ(Save(company), "");
+        EXPECT_EQ(next(life), ofLife);
+    }
 }
 
 // The client drove without insurance for a year, or the agent forgot to enter a deposit.

@@ -123,12 +123,15 @@ INSTANTIATE_TEST_SUITE_P(BuiltIn, RandomRenewals, testing::Values(Engine::BuiltI
 
 TEST_P(RandomRenewals, AreAskedForAYearAfterTheLastOne)
 {
+    Put(*db, "Company", {{"CompanyShortName", "SHLD"}, {"CompanyName", "Sahyadri Health Insurance"}, {"CompanyType", "G"}});
     Play(
         40,
         [&] {
             SetDay(QDate(2016, 1, 1).addDays(Below(365)));
             const QDate day = Today().addDays(-Below(20));
-            Sell("GIC", day.addDays(day.day() > 28 ? -4 : 0), {});
+            const QDate first = day.addDays(day.day() > 28 ? -4 : 0);
+            const Values forAYear{{"Term", 1}, {"PremiumPayiTerm", 1}, {"Mode", "Y"}, {"LastUnPaidPremium", first.addYears(1)}};
+            Below(2) ? Sell("GIC", first, {}) : Sell("SHLD", first, forAYear);
             due = renewed = begun;
         },
         [&] { Live(); });
