@@ -1,12 +1,12 @@
 #include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
-#include "core/LookUps.h"
 #include "core/NextPremium.h"
 #include "core/People.h"
 #include "core/PolicyPeriods.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Deletes.h"
+#include "ledger/Loans.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -112,17 +112,6 @@ void FollowType(Row claim)
     if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
 }
 
-// What the insurer takes off a maturity, unless it was repaid since. A death claim that came first has settled it. On cover that goes on after the
-// maturity money may be lent anew.
-Money OwedOnLoan(Row claim, const TdmPolicy& policy)
-{
-    if (!IsOfType(claim, "MA") || policy.GetCurrentStatus() == "C") return {};
-    const int key = policy.PolicyPropInternalNo;
-    const QDate matured = DateOf(claim).addDays(1);
-    return std::min(GetLoanAmountOnDate(key, matured), GetLoanAmountOnDate(key, std::max(matured, Today().addDays(1)))) +
-           GetPendingLoanInterest(key, std::min(DateOf(claim), Today())).Amount;
-}
-
 // What the policy pays by its plan, unless that is unsure: then a note says why the amount is left to the user. A benefit is the one of its own day,
 // whenever the cheque has come.
 void ProposeAmount(Row claim)
@@ -137,7 +126,8 @@ void ProposeAmount(Row claim)
     FigureNotes notes;
     if (policy.plan) notes.Add(policy.plan->Row().PlanNo, amount);
     claim["Lacking"] = notes.Text();
-    const Figure cheque = Cheque(amount, OwedOnLoan(claim, policy));
+    const int key = policy.PolicyPropInternalNo;
+    const Figure cheque = Cheque(amount, IsOfType(claim, "MA") ? ledger::ReadDebtsAtMaturity(Db(), {key}).value(key) : ledger::LoanDebt());
     const bool isSure = cheque.value_or(0) > 0 && !amount.isTooLow && !amount.isEstimate && !amount.isPension;
     FillIn(claim, "Amount", isSure ? QVariant::fromValue(*cheque) : QVariant());
 }

@@ -144,6 +144,9 @@ TEST_P(Claims, ProposeTheChequeOfAMaturity)
     EXPECT_EQ(proposed(lent), PaidOn(lent, matures).value_or(0)) << "repaid on that day";
     Add(Loan(), {{policyKey, longer}, {"Date", QDate(2026, 6, 20)}, {"Amount", 20'000}});
     EXPECT_EQ(proposed(longer), PaidOn(longer, matures).value_or(0)) << "lent on the cover that goes on";
+    const int ahead = AddPolicy({2007, 3, 15}, {2027, 3, 15});
+    Add(Loan(), {{policyKey, ahead}, {"Date", QDate(2026, 9, 15)}, {"Amount", 40'000}});
+    EXPECT_EQ(proposed(ahead), PaidOn(ahead, {2027, 3, 15}).value_or(0) - 40'000 - 1'900) << "with the interest of that day";
     const Money share = PaidOn(stopped, matures).value_or(0);
     ASSERT_NE(share, RoundAmount(share));
     EXPECT_EQ(proposed(stopped), RoundAmount(share));
