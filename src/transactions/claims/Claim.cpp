@@ -90,13 +90,23 @@ QDate DueSurvivalBenefit(Row claim)
     return latest;
 }
 
+// When he died for whom this claim is entered, if one on another policy has told it.
+QDate KnownDeath(Row claim, const TdmPolicy& policy)
+{
+    return Db().Date("select DiedOn from Member where MemberInternalNo = :died and not exists "
+                     "(select 1 from Maturity where PolicyPropInternalNo = :policy and MaturityType in " +
+                         deathClaims + ')',
+                     {{"died", IsDeathOfOne(claim) ? claim.Value("DiedInternalNo") : policy.HolderInternalNo}, {"policy", claim.Value(policyKey)}});
+}
+
 // A maturity has its date from the policy, and a survival benefit until the user types that of the cheque. What he has typed comes back after
 // another type or policy was chosen by mistake.
 void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     claim["JointHolderInternalNo"] = OtherLifeOf(claim, policy);
-    if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
+    const bool saysWhoDied = claim.IsNew() && claim.Woke("DiedInternalNo");
+    if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey) || saysWhoDied)) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
     const Row header = claim.In("InsuranceTransaction");
@@ -104,8 +114,8 @@ void FollowType(Row claim)
     if (IsOfType(claim, "MA")) {
         header["Date"] = policy.GetMaturityDate();
     } else if (claim.IsNew()) {
-        const QDate due = IsOfType(claim, "SB") ? DueSurvivalBenefit(claim) : QDate();
-        header["Date"] = typed.toDate().isValid() ? typed : due.isValid() ? due : Today();
+        const QDate known = IsOfType(claim, "SB") ? DueSurvivalBenefit(claim) : IsDeath(claim) ? KnownDeath(claim, policy) : QDate();
+        header["Date"] = typed.toDate().isValid() ? typed : known.isValid() ? known : Today();
     } else if (claim.Before("MaturityType") == "MA") {
         header["Date"] = std::min(header.Before("Date").toDate(), Today());
     }
@@ -330,7 +340,7 @@ Entity Claim()
             .standsBeside = IsOfOtherLife,
             .check = check,
             .recheck = Recheck,
-            .rules = {{{policyKey, "MaturityType"}, FollowType},
+            .rules = {{{policyKey, "MaturityType", "DiedInternalNo"}, FollowType},
                       {{policyKey, "MaturityType", date}, ProposeAmount},
                       {{policyKey, date}, [](Row claim) { ShowPolicy(claim, TdmPolicy(claim.Int(policyKey)), DateOf(claim)); }}},
             .remove = ledger::spdMaturity,

@@ -428,6 +428,23 @@ TEST_P(Claims, ATypedDateStaysWhileTypeAndPolicyArePutRight)
         EXPECT_EQ(document::DateOf(Begin(*claim, entered)), typed) << entered.size() << qPrintable(entered.back().second.toString());
 }
 
+TEST_P(Claims, OnAnotherPolicyOfWhoHasDiedHaveTheDayOfHisDeath)
+{
+    const QDate died(2026, 11, 5), typed(2026, 12, 1);
+    Add(Claim(), ClaimOf(AddPolicy(), "DT", died));
+    const int other = AddPolicy(), couples = AddPolicy({2008, 3, 15}, {2027, 3, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = :wife where PolicyPropInternalNo = :policy",
+            {{"wife", int(wife)}, {"policy", couples}});
+    EntityModule claim(*db, Claim());
+    const auto dayOf = [&](const Values& entered) { return document::DateOf(Begin(claim, entered)); };
+    EXPECT_EQ(dayOf(ClaimOf(other, "AD")), died);
+    EXPECT_EQ(Save(claim), "");
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}}), Today()) << "nobody has said yet who of them has died";
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"DiedInternalNo", int(client)}}), died);
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"DiedInternalNo", int(client)}, {"DiedInternalNo", int(wife)}}), Today());
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"Date", typed}, {"DiedInternalNo", int(client)}}), typed);
+}
+
 TEST_P(Claims, ADeathTellsOnceToWhomTheFamilysLettersGo)
 {
     db->Run("update Family set Name = 'Ramesh Patil', PrintName = 'Ramesh Patil'");
