@@ -3,6 +3,7 @@
 #include "ledger/Records.h"
 #include "plans/Plan.h"
 #include "platform/data/Dates.h"
+#include "platform/system/Today.h"
 
 namespace ledger {
 namespace {
@@ -163,6 +164,26 @@ LoanPapers ReadLoanPapers(Database& db, int policy)
     if (!loans.Count()) return {};
     Belongings deposits(db, "InterestPayment", "PolicyPropInternalNo", {policy});
     return LoanPapersOf(loans.Rows(), deposits.Rows());
+}
+
+QHash<int, LoanDebt> ReadDebtsAtMaturity(Database& db, const QVariantList& policies)
+{
+    // A due that February has cut to the 28th comes up to three days before the maturity.
+    QSqlQuery loans = db.Run(R"(
+        select p.PolicyPropInternalNo, n.Amount,
+            (select earlier.Amount from Loan as earlier join InsuranceTransaction as t on t.TransactionInternalNo = earlier.LoanInternalNo
+                where earlier.PolicyPropInternalNo = p.PolicyPropInternalNo and t.Date <= coalesce(p.MaturesOn, :today)
+                order by t.Date desc, earlier.LoanInternalNo desc limit 1),
+            (select sum(d.Amount) from LoanInterestDue as d
+                where d.LoanInternalNo = n.LoanInternalNo and d.InterestPaymentInternalNo is null and d.DueDate <= coalesce(p.MaturesOn, :today)
+                and (d.DueDate <= :today or DaysBetween(d.DueDate, p.MaturesOn) <= 3))
+        from Loan as n join PolicyProposal as p on p.PolicyPropInternalNo = n.PolicyPropInternalNo
+        where p.PolicyPropInternalNo in (:policies) and n.InterestPaymentInternalNo is null and coalesce(p.PolicyStatus, '') <> 'C')",
+                             {{"policies", policies}, {"today", Today()}});
+    const auto amount = [&](int column) { return Normal(Type::Money, loans.value(column)).value<Money>(); };
+    QHash<int, LoanDebt> debts;
+    while (loans.next()) debts[loans.value(0).toInt()] = {std::min(amount(1), amount(2)), amount(3)};
+    return debts;
 }
 
 QDate Lent::FirstDue(QDate paid) const

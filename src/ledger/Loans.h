@@ -49,6 +49,13 @@ LoanPapers ReadLoanPapers(Database& db, int policy);
 // The same from the rows of loans and of deposits.
 LoanPapers LoanPapersOf(const std::vector<Row>& loans, const std::vector<Row>& deposits);
 
+// What the insurer takes off a maturity: the loan, unless it was repaid since, and the interest that is overdue today or falls due on that day, since
+// nobody pays that before. Money that is lent anew on cover that goes on isn't taken off, and a death claim that came first has settled all.
+struct LoanDebt {
+    Money loan{}, interest{};
+};
+QHash<int, LoanDebt> ReadDebtsAtMaturity(Database& db, const QVariantList& policies);    // by their keys, of those that owe something
+
 // What is lent on a policy on a day, or left of a loan by a repayment then. Its interest falls due on the half-yearly dates of the policy.
 struct Lent {
     const plans::TDMPlan* plan = nullptr;

@@ -137,9 +137,9 @@ Figure PaidOn(int policy, QDate date)
     return stored->Count() ? PaidOn(stored->At(0), date) : Figure(Money());
 }
 
-Figure Cheque(Figure paid, Money owed)
+Figure Cheque(Figure paid, const ledger::LoanDebt& owed)
 {
-    if (paid) *paid = RoundAmount(*paid - owed);
+    if (paid) *paid = RoundAmount(*paid - owed.loan - owed.interest);
     return paid;
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "ledger/Loans.h"
 #include "worth/Worth.h"
 
 // A few plans go on paying after the death claim has closed the policy: an income, the rest of a pension that is sure for some years, the maturity.
@@ -18,8 +19,8 @@ int PensionGoesOnFor(int policy);
 // What the policy pays on that day, in life or to the heirs.
 Figure PaidOn(Row policy, QDate date);
 Figure PaidOn(int policy, QDate date);
-// The cheque for it: in whole rupees, less the loan with the interest that is due on it.
-Figure Cheque(Figure paid, Money owed);
+// The cheque for it: in whole rupees, less the loan with its interest.
+Figure Cheque(Figure paid, const ledger::LoanDebt& owed);
 
 // The death after which a claim has closed the policy. Of a couple the first one counts. Each death is one day, however late this claim was paid.
 QDate ClosedByDeathOn(Row policy);

@@ -1,3 +1,4 @@
+#include "ledger/Loans.h"
 #include "ledger/Book.h"
 #include "ledger/Deletes.h"
 
@@ -167,4 +168,27 @@ TEST_P(Loans, InterestFallsDueOnTheDatesOfTheRightCommencement)
     EXPECT_EQ(correct("15.3.2014"), before);
     Loan(D("20.10.2023"), 60'000, {{"FirstUnpaidLoanInstallmentDate", D("2.4.2024")}});
     EXPECT_TRUE(correct("2.4.2014").endsWith("60000, 21 open from 2.4.2024 of 2100, 2300")) << Book().join("; ").toStdString();
+}
+
+// What is overdue today, and what falls due with the maturity. The dues of September and March are paid in time. A short month has cut their day.
+TEST_P(Loans, AreTakenOffAMaturityWithTheInterestOfItsDay)
+{
+    policy = Policy("Y", D("31.8.2005"), 20, 12'000, D("31.8.2024"), {{"PolicyNo", "2"}});
+    const auto owed = [&](const char* day) {
+        TodayIs(D(day));
+        const ledger::LoanDebt debt = ledger::ReadDebtsAtMaturity(*db, {policy}).value(policy);
+        return (debt.loan.ToText() + " and " + debt.interest.ToText()).toStdString();
+    };
+    EXPECT_EQ(owed("10.6.2024"), "0 and 0");
+    Loan(D("1.10.2022"), 50'000, {{"FirstUnpaidLoanInstallmentDate", D("28.2.2023")}});
+    EXPECT_EQ(owed("10.6.2024"), "50000 and 9000") << "nobody has ever paid interest";
+    Repay(D("10.6.2024"), 3);
+    EXPECT_EQ(owed("10.6.2024"), "50000 and 2300");
+    for (const char* day : {"31.8.2025", "1.6.2026"}) EXPECT_EQ(owed(day), "50000 and 6900") << day;
+    Loan(D("1.9.2024"), 80'000, {{"FirstUnpaidLoanInstallmentDate", D("28.2.2025")}});
+    EXPECT_EQ(owed("1.9.2024"), "80000 and 2300") << "it includes the one before";
+    Repay(D("20.7.2025"), 2);
+    EXPECT_EQ(owed("20.7.2025"), "80000 and 0") << "paid ahead";
+    Repay(D("21.7.2025"), 0, 80'000);
+    EXPECT_EQ(owed("21.7.2025"), "0 and 0");
 }

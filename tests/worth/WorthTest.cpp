@@ -791,6 +791,31 @@ TEST_P(StoredWorth, OfAFundCountsAPremiumInItsGraceOnlyForLaterDays)
     }
 }
 
+// Each premium buys its own units, whether the fund's price is new, old or unknown.
+TEST_P(StoredWorth, OfAFundAtItsMaturityIsTheSameOnceOverduePremiumsArePaid)
+{
+    int entered = 0;
+    for (const int plan : {172, 802})
+        for (const char* priced : {"", "1.7.2022", "9.6.2024"}) {
+            db->Run("delete from InsurancePlanNAV");
+            if (*priced) Put(*db, "InsurancePlanNAV", {{"PlanInternalNo", plan}, {"FundInternalNo", 2}, {"Date", D(priced)}, {"NAV", 18}});
+            plans::ForgetTariff();
+            for (const auto& [mode, unpaid, owed] : {std::tuple("Y", "9.6.2024", 1), {"H", "15.5.2024", 1}, {"M", "1.5.2024", 2}}) {
+                SCOPED_TRACE(QString("plan %1, price of %2, mode %3").arg(plan).arg(priced, mode).toStdString());
+                const int policy = Policy(mode, D(unpaid).addYears(-6), 10, 24'000, D(unpaid),
+                                          {{"PlanInternalNo", plan}, {"Term", 10}, {"FundInternalNo", 2}, {"PolicyNo", QString::number(++entered)}});
+                BuyUnits(policy, "20.4.2021");
+                const auto atEnd = [&] {
+                    const Worth worth = KeptUpTo(policy, D(unpaid).addYears(4));
+                    return (worth.args.Units * worth.args.NAV).ToDouble();
+                };
+                const double before = atEnd();
+                Deposit(policy, Today(), owed, {{"DepositType", "P"}});
+                EXPECT_NEAR(atEnd() / before, 1, 0.0002);
+            }
+        }
+}
+
 // Its units tell the fund where the policy names none. What another plan's client chooses as the usual fund changes neither.
 TEST_P(StoredWorth, OfAFundThatOnlyItsUnitsName)
 {

@@ -197,9 +197,7 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
         then.AsOnDate = day;
         return;
     }
-    // A premium that is still in its grace counts as paid.
-    const bool paysOn = today.FUP < std::min(then.FUP, today.DOC.addYears(today.PremiumPayingTerm));
-    const QDate from = today.Units == 0 ? today.DOC : paysOn ? std::min(today.FUP, today.AsOnDate) : today.AsOnDate;
+    const QDate from = today.Units == 0 ? today.DOC : today.AsOnDate;
     if (then.AsOnDate <= from) return;
     Growth growth{std::max(annualReturn, Money()), from, then.AsOnDate, today.FUP};    // A fund that has lost value won't go on losing.
     // On its anniversaries an account from the beginning holds what a projection promises, and in between it grows month by month.
@@ -210,6 +208,12 @@ void GrowFund(const TDMPlan& plan, const BenefitArgs& today, Money annualReturn,
     then.Instalments = today.Units == 0 ? today.Instalments : std::vector<Flow>();    // They are among its units.
     then.Units = today.Units;
     then.NAV = today.NAV;
+    // A premium that is overdue today, but still in its grace, counts as paid when it fell due.
+    const QDate unpaid = UnpaidFrom(today), paidTo = std::min({from, then.FUP, today.DOC.addYears(today.PremiumPayingTerm)});
+    if (today.Units > 0 && unpaid < paidTo) {
+        const Money owed = today.Premium * GetNoofPremiumPaid(today.Mode, unpaid, paidTo);
+        then.Units += UnitsOfPremiums(plan, today, annualReturn, {.premiums = owed, .firstDue = unpaid, .lastDue = paidTo.addDays(-1)});
+    }
     const Money units = plan.ProjectUnits(then, growth);
     then.NAV = plan.PriceOn(then, growth);
     then.Units = units;

@@ -17,7 +17,7 @@ using namespace column;
 
 struct MaturityRow : Row {
     Figure amount, bonus, finalBonus;
-    Figure cheque;
+    Figure interest, cheque;
 };
 
 Blocks NotePensions(Blocks list, const std::vector<MaturityRow>& rows)
@@ -39,7 +39,7 @@ const QString lastPremiumDate = R"(coalesce(
     when p.Mode in ('Y', 'H', 'Q', 'M', 'S', 'E')
     then AddMonths(t.Date, 12 * p.PremiumPayiTerm - case p.Mode when 'Y' then 12 when 'H' then 6 when 'Q' then 3 else 1 end) end))";
 
-MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
+MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms, const ledger::LoanDebt& owed)
 {
     const QDate doc = policy.Date("DOC"), end = policy.Has("MaturityDate") ? policy.Date("MaturityDate") : doc;
     const Worth worth = PolicyOverTime(policy).On(end);
@@ -47,20 +47,22 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms)
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
     policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
-    ForgetDebts(policy, {"FUP", "LoanAmount", "Interest"});
-    return {policy, amount, bonus, finalBonus, Cheque(amount, policy.Amount("LoanAmount") + policy.Amount("Interest"))};
+    ForgetDebts(policy, {"FUP", "LoanAmount"});
+    return {policy, amount, bonus, finalBonus, owed.interest, Cheque(amount, owed)};
 }
 
 std::vector<MaturityRow> Maturing(Query& query, const QString& order)
 {
-    const QString interest = "(select sum(d.Amount) from LoanInterestDue as d join Loan as n on n.LoanInternalNo = d.LoanInternalNo "
-                             "where n.PolicyPropInternalNo = p.PolicyPropInternalNo and d.InterestPaymentInternalNo is null and DueDate <= :now)";
     query.In("p.AgencyInternalNo", "agencies").In("p.HolderInternalNo", "members");
-    const std::vector<Row> policies = query.Rows("select p.MaturesOn as MaturityDate, " + interest + " as Interest, " + PolicyColumns() + ", " +
-                                                     Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order,
-                                                 {{"now", Today()}});
-    const auto terms = ledger::ReadTerms(Db(), KeysOf(policies, "PolicyPropInternalNo"));
-    return Worked(policies, [&](Row policy) { return AtMaturity(policy, *terms.constFind(policy.Int("PolicyPropInternalNo"))); });
+    const std::vector<Row> policies = query.Rows("select p.MaturesOn as MaturityDate, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                                                 PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + order);
+    const QVariantList keys = KeysOf(policies, "PolicyPropInternalNo");
+    const auto terms = ledger::ReadTerms(Db(), keys);
+    const auto debts = ledger::ReadDebtsAtMaturity(Db(), keys);
+    return Worked(policies, [&](Row policy) {
+        const int key = policy.Int("PolicyPropInternalNo");
+        return AtMaturity(policy, *terms.constFind(key), debts.value(key));
+    });
 }
 
 const Column<Row> maturesOn{"Maturity Date", Of("MaturityDate")};
@@ -83,7 +85,7 @@ Report Register(Row settings)
         rows,
         {maturesOn.Once(), holder, counted, commencement.As("Comm. Date"), plan, mode, premium, sumAssured.Summed(), fup.As("F.U.P"),
          Figures("Vested Bonus/ GA", &MaturityRow::bonus), Figures("Final Add.Bonus", &MaturityRow::finalBonus), Amount("Balance Loan", "LoanAmount"),
-         Amount("Interest", "Interest"), Figures("Amount Receivable", &MaturityRow::amount)},
+         Figures("Interest", &MaturityRow::interest), Figures("Amount Receivable", &MaturityRow::amount)},
         {group::Year("MaturityDate", Foot::SeveralGroups, group::StartOf(settings)), group::Day("MaturityDate")}, "Grand Total");
     return ListReport((byMaturity ? "Date wise Policy Maturity Register" : "Date wise PPT Completion Register") + Period(settings), Landscape,
                       NotePensions(NoteFigures(list, rows, {&MaturityRow::amount, &MaturityRow::bonus, &MaturityRow::finalBonus}), rows),
@@ -112,9 +114,10 @@ Report Letters(Row settings)
 
     std::vector<Column<MaturityRow>> columns{policyNo, commencement.As("Comm. Date"), plan, mode};
     if (byFamily) columns = {holder.As("Name of Policy Holder").Once(), policyNo, commencement.As("Comm. Date"), plan};
-    columns.insert(columns.end(), {sumAssured.Summed(), maturesOn, Figures("Maturity Amount", &MaturityRow::amount, paiseOrBlank),
-                                   Amount(byFamily ? "Bal. Loan" : "Balance Loan", "LoanAmount", paiseOrBlank),
-                                   Amount("Interest", "Interest", paiseOrBlank), Figures("Amount Receivable", &MaturityRow::cheque, paiseOrBlank)});
+    columns.insert(columns.end(),
+                   {sumAssured.Summed(), maturesOn, Figures("Maturity Amount", &MaturityRow::amount, paiseOrBlank),
+                    Amount(byFamily ? "Bal. Loan" : "Balance Loan", "LoanAmount", paiseOrBlank),
+                    Figures("Interest", &MaturityRow::interest, paiseOrBlank), Figures("Amount Receivable", &MaturityRow::cheque, paiseOrBlank)});
     return Intimations(byFamily ? toFamily : toHolder, Maturing(query, OrderOf(settings.Text("order"))), byFamily,
                        [&](const std::vector<MaturityRow>& own) {
                            const Block list = MakeTable<MaturityRow>(own, columns, {}, own.size() > 1 ? " Total" : "");

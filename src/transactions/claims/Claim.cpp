@@ -1,12 +1,12 @@
 #include "clients/policies/PolicyParties.h"
 #include "clients/policies/TdmPolicy.h"
 #include "core/Codes.h"
-#include "core/LookUps.h"
 #include "core/NextPremium.h"
 #include "core/People.h"
 #include "core/PolicyPeriods.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Deletes.h"
+#include "ledger/Loans.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
@@ -90,13 +90,23 @@ QDate DueSurvivalBenefit(Row claim)
     return latest;
 }
 
+// When he died for whom this claim is entered, if one on another policy has told it.
+QDate KnownDeath(Row claim, const TdmPolicy& policy)
+{
+    return Db().Date("select DiedOn from Member where MemberInternalNo = :died and not exists "
+                     "(select 1 from Maturity where PolicyPropInternalNo = :policy and MaturityType in " +
+                         deathClaims + ')',
+                     {{"died", IsDeathOfOne(claim) ? claim.Value("DiedInternalNo") : policy.HolderInternalNo}, {"policy", claim.Value(policyKey)}});
+}
+
 // A maturity has its date from the policy, and a survival benefit until the user types that of the cheque. What he has typed comes back after
 // another type or policy was chosen by mistake.
 void FollowType(Row claim)
 {
     const TdmPolicy policy(claim.Int(policyKey));
     claim["JointHolderInternalNo"] = OtherLifeOf(claim, policy);
-    if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey))) return;
+    const bool saysWhoDied = claim.IsNew() && claim.Woke("DiedInternalNo");
+    if (!policy.PolicyPropInternalNo || !(claim.Woke("MaturityType") || claim.Woke(policyKey) || saysWhoDied)) return;
     Refuse(IsOfType(claim, "SB") && plans::Rows<plans::tariff::SurvivalBenefit>(policy.PlanInternalNo).empty() && BenefitsBeside(claim).empty(),
            "This Policy is not eligible for survival benefit", "MaturityType");
     const Row header = claim.In("InsuranceTransaction");
@@ -104,23 +114,12 @@ void FollowType(Row claim)
     if (IsOfType(claim, "MA")) {
         header["Date"] = policy.GetMaturityDate();
     } else if (claim.IsNew()) {
-        const QDate due = IsOfType(claim, "SB") ? DueSurvivalBenefit(claim) : QDate();
-        header["Date"] = typed.toDate().isValid() ? typed : due.isValid() ? due : Today();
+        const QDate known = IsOfType(claim, "SB") ? DueSurvivalBenefit(claim) : IsDeath(claim) ? KnownDeath(claim, policy) : QDate();
+        header["Date"] = typed.toDate().isValid() ? typed : known.isValid() ? known : Today();
     } else if (claim.Before("MaturityType") == "MA") {
         header["Date"] = std::min(header.Before("Date").toDate(), Today());
     }
     if (claim.IsNew()) header.In().host->NoteTyped(header, "Date", typed);
-}
-
-// What the insurer takes off a maturity, unless it was repaid since. A death claim that came first has settled it. On cover that goes on after the
-// maturity money may be lent anew.
-Money OwedOnLoan(Row claim, const TdmPolicy& policy)
-{
-    if (!IsOfType(claim, "MA") || policy.GetCurrentStatus() == "C") return {};
-    const int key = policy.PolicyPropInternalNo;
-    const QDate matured = DateOf(claim).addDays(1);
-    return std::min(GetLoanAmountOnDate(key, matured), GetLoanAmountOnDate(key, std::max(matured, Today().addDays(1)))) +
-           GetPendingLoanInterest(key, std::min(DateOf(claim), Today())).Amount;
 }
 
 // What the policy pays by its plan, unless that is unsure: then a note says why the amount is left to the user. A benefit is the one of its own day,
@@ -137,7 +136,8 @@ void ProposeAmount(Row claim)
     FigureNotes notes;
     if (policy.plan) notes.Add(policy.plan->Row().PlanNo, amount);
     claim["Lacking"] = notes.Text();
-    const Figure cheque = Cheque(amount, OwedOnLoan(claim, policy));
+    const int key = policy.PolicyPropInternalNo;
+    const Figure cheque = Cheque(amount, IsOfType(claim, "MA") ? ledger::ReadDebtsAtMaturity(Db(), {key}).value(key) : ledger::LoanDebt());
     const bool isSure = cheque.value_or(0) > 0 && !amount.isTooLow && !amount.isEstimate && !amount.isPension;
     FillIn(claim, "Amount", isSure ? QVariant::fromValue(*cheque) : QVariant());
 }
@@ -340,7 +340,7 @@ Entity Claim()
             .standsBeside = IsOfOtherLife,
             .check = check,
             .recheck = Recheck,
-            .rules = {{{policyKey, "MaturityType"}, FollowType},
+            .rules = {{{policyKey, "MaturityType", "DiedInternalNo"}, FollowType},
                       {{policyKey, "MaturityType", date}, ProposeAmount},
                       {{policyKey, date}, [](Row claim) { ShowPolicy(claim, TdmPolicy(claim.Int(policyKey)), DateOf(claim)); }}},
             .remove = ledger::spdMaturity,

@@ -199,13 +199,13 @@ TEST_P(PolicyLists, MaturitiesAndTheirLetters)
     const print::Report list = Print(MaturityRegister(), "1.7.2024", "31.7.2024");
     EXPECT_EQ(Column(list, "Amount Receivable"), "50,000.00 25,000.00 75,000.00") << "half the premiums were paid on the second";
     EXPECT_EQ(Column(list, "Balance Loan"), "15,000.00 0.00 15,000.00");
-    EXPECT_EQ(Column(list, "Interest"), "700.00 0.00 700.00");
+    EXPECT_EQ(Column(list, "Interest"), "1,400.00 0.00 1,400.00") << "that of January, and that of July, which falls due with the maturity";
     EXPECT_EQ(Column(Print(MaturityRegister(), "1.4.2024", "1.4.2024", {{"kind", "P"}}), "PolicyNo"), "1 1") << "the last premium, and the count";
 
     const print::Report letters = Print(MaturityIntimation(), "1.7.2024", "31.7.2024");
     ASSERT_EQ(letters.body.size(), 1u);
     EXPECT_EQ(Column(letters, "Maturity Amount"), "50,000.00 25,000.00 75,000.00");
-    EXPECT_EQ(Column(letters, "Amount Receivable"), "34,300.00 25,000.00 59,300.00") << "less the interest of January";
+    EXPECT_EQ(Column(letters, "Amount Receivable"), "33,600.00 25,000.00 58,600.00") << "less the loan and its interest";
 
     // What was repaid on the running loan isn't owed any more; what was repaid on the one before counts no longer.
     int key = 9'000;

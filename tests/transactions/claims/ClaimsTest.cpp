@@ -144,6 +144,9 @@ TEST_P(Claims, ProposeTheChequeOfAMaturity)
     EXPECT_EQ(proposed(lent), PaidOn(lent, matures).value_or(0)) << "repaid on that day";
     Add(Loan(), {{policyKey, longer}, {"Date", QDate(2026, 6, 20)}, {"Amount", 20'000}});
     EXPECT_EQ(proposed(longer), PaidOn(longer, matures).value_or(0)) << "lent on the cover that goes on";
+    const int ahead = AddPolicy({2007, 3, 15}, {2027, 3, 15});
+    Add(Loan(), {{policyKey, ahead}, {"Date", QDate(2026, 9, 15)}, {"Amount", 40'000}});
+    EXPECT_EQ(proposed(ahead), PaidOn(ahead, {2027, 3, 15}).value_or(0) - 40'000 - 1'900) << "with the interest of that day";
     const Money share = PaidOn(stopped, matures).value_or(0);
     ASSERT_NE(share, RoundAmount(share));
     EXPECT_EQ(proposed(stopped), RoundAmount(share));
@@ -423,6 +426,23 @@ TEST_P(Claims, ATypedDateStaysWhileTypeAndPolicyArePutRight)
                              {{policyKey, moneyBack}, {"MaturityType", "DT"}, {"Date", typed}, {"MaturityType", "SB"}, {policyKey, other}},
                              {{"Date", typed}, {"MaturityType", "SB"}, {policyKey, other}}})
         EXPECT_EQ(document::DateOf(Begin(*claim, entered)), typed) << entered.size() << qPrintable(entered.back().second.toString());
+}
+
+TEST_P(Claims, OnAnotherPolicyOfWhoHasDiedHaveTheDayOfHisDeath)
+{
+    const QDate died(2026, 11, 5), typed(2026, 12, 1);
+    Add(Claim(), ClaimOf(AddPolicy(), "DT", died));
+    const int other = AddPolicy(), couples = AddPolicy({2008, 3, 15}, {2027, 3, 15});
+    db->Run("update PolicyProposal set PlanInternalNo = 89, JointHolderInternalNo = :wife where PolicyPropInternalNo = :policy",
+            {{"wife", int(wife)}, {"policy", couples}});
+    EntityModule claim(*db, Claim());
+    const auto dayOf = [&](const Values& entered) { return document::DateOf(Begin(claim, entered)); };
+    EXPECT_EQ(dayOf(ClaimOf(other, "AD")), died);
+    EXPECT_EQ(Save(claim), "");
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}}), Today()) << "nobody has said yet who of them has died";
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"DiedInternalNo", int(client)}}), died);
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"DiedInternalNo", int(client)}, {"DiedInternalNo", int(wife)}}), Today());
+    EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"Date", typed}, {"DiedInternalNo", int(client)}}), typed);
 }
 
 TEST_P(Claims, ADeathTellsOnceToWhomTheFamilysLettersGo)
