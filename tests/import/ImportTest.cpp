@@ -366,7 +366,7 @@ TEST_P(Imports, AFileEndsTheLateFeeOnAReturnedCheque)
 }
 
 // Nobody enters the day on which the premium of 15 March was paid. By the file of May it is.
-TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
+TEST_P(Imports, APremiumCountsAfterTheLastDayOnWhichItWasKnownToBeUnpaid)
 {
     RaiseKeyCounters(*db);
     int months = 12;
@@ -391,9 +391,10 @@ TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
         QDate returned;
         const char* counted;
     } cases[] = {{"1", {{2026, 2, 5}}, {}, "2026-03-15"},
-                 {"2", {{2026, 2, 5}, {2026, 4, 5}}, {}, "2026-04-05"},
-                 {"3", {{2026, 4, 5}}, {}, "2026-04-05"},
-                 {"4", {{2026, 2, 5}}, {2026, 4, 2}, "2026-04-02"}};
+                 {"2", {{2026, 2, 5}, {2026, 4, 5}}, {}, "2026-04-06"},
+                 {"3", {{2026, 4, 5}}, {}, "2026-04-06"},
+                 {"4", {{2026, 2, 5}}, {2026, 4, 2}, "2026-04-03"},
+                 {"5", {{2026, 2, 5}}, {2026, 5, 7}, "2026-05-07"}};    // paid again on the day on which the cheque came back
     for (const auto& c : cases) {
         for (const QDate day : c.filesBefore) import(c.number, day, 2026);
         if (c.returned.isValid()) PayByAReturnedCheque({2026, 3, 16}, c.returned);
@@ -401,12 +402,12 @@ TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
         EXPECT_EQ(paidOn(), c.counted) << c.number;
         import(c.number, {2027, 4, 5}, 2027);
         import(c.number, {2027, 5, 5}, 2028);
-        EXPECT_EQ(paidOn(), QString(c.counted) + " 2027-04-05") << c.number;
+        EXPECT_EQ(paidOn(), QString(c.counted) + " 2027-04-06") << c.number;
         for (const char* table : {"PremiumDue", "PremiumDeposit", "PolicyProposal"}) db->Run(QString("delete from ") + table);
     }
 
     months = 1;    // An employer deducts the premium in time, and the insurer gets it later.
-    for (const int year : {2026, 2027}) import("5", {year, 4, 5}, year);
+    for (const int year : {2026, 2027}) import("6", {year, 4, 5}, year);
     EXPECT_EQ(paidOn().section(' ', 0, 0), "2026-03-15");
 }
 
