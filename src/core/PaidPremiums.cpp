@@ -4,8 +4,8 @@
 QString PaymentDay(const QString& due)
 {
     return QString(R"((
-        select case when deposit.PaidWhenDue = 0 or %1.DueDate >= entered.Date then entered.Date
-            when %1.UnpaidOn between %1.DueDate and entered.Date then %1.UnpaidOn else %1.DueDate end
+        select case when deposit.PaidWhenDue = 0 or %1.DueDate >= entered.Date or %1.UnpaidOn = entered.Date then entered.Date
+            when %1.UnpaidOn between %1.DueDate and entered.Date then AddDays(%1.UnpaidOn, 1) else %1.DueDate end
         from PremiumDeposit as deposit join InsuranceTransaction as entered on entered.TransactionInternalNo = deposit.PremiumDepositInternalNo
         where deposit.PremiumDepositInternalNo = %1.PremiumDepositInternalNo
             and deposit.PremiumDepositDetailInternalNo = %1.PremiumDepositDetailInternalNo))")

@@ -2,8 +2,8 @@
 #include <QString>
 
 // The day on which the premium of a due was paid, in a query that names this `due`; null without a deposit. Where nobody entered the day, as in an
-// import, a premium counts as paid when it fell due, or on the last day on which it was known to be unpaid. One that was paid ahead counts when it
-// was recorded.
+// import, a premium counts as paid when it fell due, or on the day after the last on which it was known to be unpaid. It counts no later than it was
+// recorded, and one that was paid ahead on that day.
 QString PaymentDay(const QString& due);
 
 // The condition that an employer deducted the premium of a due from the salary: it counts as paid since it fell due, though the insurer gets it

@@ -1,5 +1,6 @@
 #include "ledger/Follow.h"
 #include "ledger/Ledger.h"
+#include "platform/system/Today.h"
 
 namespace ledger {
 
@@ -37,26 +38,26 @@ bool SettleReturns(Database& db, int policy)
     return settled > 0;
 }
 
-// What an employer has deducted from a salary reaches the insurer only months later.
-static const QString isPaidByHimself = "PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where Mode <> 'S')";
-
 void NoteUnpaid(Database& db, const Keys& policies, QDate day)
 {
     db.Transaction([&] {
         for (const Keys& some : InParts(policies, 5000))
-            db.Run("update PremiumDue set UnpaidOn = :day where PolicyPropInternalNo in (:policies) and " + isPaidByHimself +
-                       " and PremiumAmount > AdjustAmount and DueDate <= :day and coalesce(UnpaidOn < :day, true)",
+            db.Run("update PremiumDue set UnpaidOn = :day where PolicyPropInternalNo in (:policies) and PremiumAmount > AdjustAmount "
+                   "and DueDate <= :day and coalesce(UnpaidOn < :day, true)",
                    {{"day", day}, {"policies", List(some)}});
     });
 }
 
+// What a bank or an employer collects is paid on its due day, though files of the insurer don't have it yet. Only a bank's debit can come back.
 void NoteReturns(Database& db)
 {
     db.Transaction([&] {
+        db.Run("update PremiumDue set UnpaidOn = null where UnpaidOn is not null and PremiumAmount > AdjustAmount and DueDate <= :today and "
+               "PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where ECS = 1 or Mode in ('E', 'S'))",
+               {{"today", Today()}});
         db.Run("update PremiumDue set UnpaidOn = Day from (select PolicyPropInternalNo as Policy, max(BounceDate) as Day from PremiumDeposit "
-               "where DepositType = 'P' and BounceDate is not null and " +
-               isPaidByHimself +
-               " group by PolicyPropInternalNo) as returned where PolicyPropInternalNo = Policy "
+               "join PolicyProposal using (PolicyPropInternalNo) where DepositType = 'P' and BounceDate is not null and Mode <> 'S' "
+               "group by PolicyPropInternalNo) as returned where PolicyPropInternalNo = Policy "
                "and PremiumAmount > AdjustAmount and DueDate <= Day and coalesce(UnpaidOn < Day, true)");
     });
 }

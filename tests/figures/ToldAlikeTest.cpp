@@ -126,18 +126,18 @@ protected:
         }
     }
 
-    // What policies that began in this financial year or the last had paid when they were entered.
+    // What policies had paid in this financial year when they were entered.
     Money PaidBeforeEntry(int year) const
     {
         int sum = 0;
         for (const Policy& policy : policies) {
             const plain::Terms& terms = policy.terms;
             const bool isSingle = terms.mode == 'P';
-            if (policy.begun < QDate(year - 1, 4, 1) || (isSingle && std::ranges::count(policy.papers, Paper::Deposit, &Paper::kind))) continue;
+            if (isSingle && std::ranges::count(policy.papers, Paper::Deposit, &Paper::kind)) continue;
             const auto hasEnded = [&](QDate day) {
                 return std::ranges::any_of(policy.papers, [&](const Paper& p) { return p.kind == Paper::Claim && p.claim != "SB" && p.date <= day; });
             };
-            const QDate before = isSingle ? policy.begun.addDays(1) : policy.firstUnpaid;
+            const QDate before = isSingle ? policy.begun.addDays(1) : std::min(policy.firstUnpaid, policy.begun.addYears(terms.years));
             for (int i = 0; policy.begun.addMonths(i * terms.Months()) < before; ++i) {
                 const QDate due = policy.begun.addMonths(i * terms.Months());
                 if (due >= QDate(year, 4, 1) && due < QDate(year + 1, 4, 1) && (isSingle || !hasEnded(due))) sum += terms.On(due);

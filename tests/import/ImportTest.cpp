@@ -365,8 +365,9 @@ TEST_P(Imports, AFileEndsTheLateFeeOnAReturnedCheque)
     }
 }
 
-// Nobody enters the day on which the premium of 15 March was paid. By the file of May it is.
-TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
+// Nobody enters the day on which the premium of 15 March was paid. By the file of May it is. What a bank collects was paid when it fell due, though a
+// file doesn't have it yet, unless the debit came back.
+TEST_P(Imports, APremiumCountsAfterTheLastDayOnWhichItWasKnownToBeUnpaid)
 {
     RaiseKeyCounters(*db);
     int months = 12;
@@ -389,24 +390,29 @@ TEST_P(Imports, APremiumCountsNoEarlierThanItWasKnownToBeUnpaid)
         const char* number;
         std::vector<QDate> filesBefore;
         QDate returned;
-        const char* counted;
-    } cases[] = {{"1", {{2026, 2, 5}}, {}, "2026-03-15"},
-                 {"2", {{2026, 2, 5}, {2026, 4, 5}}, {}, "2026-04-05"},
-                 {"3", {{2026, 4, 5}}, {}, "2026-04-05"},
-                 {"4", {{2026, 2, 5}}, {2026, 4, 2}, "2026-04-02"}};
+        bool byBank;
+        const char *counted, *countedNextYear;
+    } cases[] = {{"1", {{2026, 2, 5}}, {}, false, "2026-03-15", "2027-04-06"},
+                 {"2", {{2026, 2, 5}, {2026, 4, 5}}, {}, false, "2026-04-06", "2027-04-06"},
+                 {"3", {{2026, 4, 5}}, {}, false, "2026-04-06", "2027-04-06"},
+                 {"4", {{2026, 2, 5}}, {2026, 4, 2}, false, "2026-04-03", "2027-04-06"},
+                 {"5", {{2026, 2, 5}, {2026, 4, 5}}, {}, true, "2026-03-15", "2027-03-15"},
+                 {"6", {{2026, 2, 5}, {2026, 4, 5}}, {2026, 4, 2}, true, "2026-04-03", "2027-03-15"},
+                 {"7", {{2026, 2, 5}}, {2026, 5, 7}, false, "2026-05-07", "2027-04-06"}};    // paid again on the day on which the cheque came back
     for (const auto& c : cases) {
         for (const QDate day : c.filesBefore) import(c.number, day, 2026);
+        db->Run("update PolicyProposal set ECS = :byBank", {{"byBank", c.byBank}});    // The client says so when he is called.
         if (c.returned.isValid()) PayByAReturnedCheque({2026, 3, 16}, c.returned);
         import(c.number, {2026, 5, 5}, 2027);
         EXPECT_EQ(paidOn(), c.counted) << c.number;
         import(c.number, {2027, 4, 5}, 2027);
         import(c.number, {2027, 5, 5}, 2028);
-        EXPECT_EQ(paidOn(), QString(c.counted) + " 2027-04-05") << c.number;
+        EXPECT_EQ(paidOn(), QString(c.counted) + ' ' + c.countedNextYear) << c.number;
         for (const char* table : {"PremiumDue", "PremiumDeposit", "PolicyProposal"}) db->Run(QString("delete from ") + table);
     }
 
     months = 1;    // An employer deducts the premium in time, and the insurer gets it later.
-    for (const int year : {2026, 2027}) import("5", {year, 4, 5}, year);
+    for (const int year : {2026, 2027}) import("8", {year, 4, 5}, year);
     EXPECT_EQ(paidOn().section(' ', 0, 0), "2026-03-15");
 }
 

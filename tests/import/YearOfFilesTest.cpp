@@ -74,7 +74,7 @@ protected:
                                  {{"policy", KeyOf(one)}});
         while (paid.next()) {
             const auto known = one.unpaidOn.find(paid.value(0).toString().left(7));
-            if (known != one.unpaidOn.end() && Normal(Type::Date, paid.value(1)).toDate() < known->second)
+            if (known != one.unpaidOn.end() && Normal(Type::Date, paid.value(1)).toDate() <= known->second)
                 wrong << known->first + " counts on " + paid.value(1).toString() + ", but was unpaid on " + known->second.toString(Qt::ISODate);
         }
         return wrong;

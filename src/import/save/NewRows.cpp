@@ -52,6 +52,7 @@ public:
             progress.Step();
         }
         Write();
+        ledger::NoteUnpaid(Db(), unpaid, book.toldOn);
         ledger::SetStatus(Db(), keys);
     }
 
@@ -263,11 +264,9 @@ private:
         // clang-format on
         InsurePrincipal(key, holder, r.plan.PlanInternalNo, r.sumAssured, batch);
         if (!r.closingClaim.isEmpty()) AddClosingClaim(key, r, batch);
+        if (r.FUP.isValid() && r.FUP <= r.toldOn) unpaid.insert(key);
         int number = 0;
-        for (const ledger::Due& due : schedule.dues) {
-            const bool isUnpaid = r.FUP.isValid() && r.mode != "S" && due.paid == 0 && due.date <= r.toldOn;    // as in NoteUnpaid
-            dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax), isUnpaid ? r.toldOn : QDate()});
-        }
+        for (const ledger::Due& due : schedule.dues) dues.push_back({key, ++number, due.date, Of(due.amount), Of(due.paid), Of(due.tax)});
         return key;
     }
 
@@ -275,8 +274,7 @@ private:
     {
         batch.Write();
         batch.tables << "PremiumDue";
-        Db().Insert("PremiumDue",
-                    {"PolicyPropInternalNo", "PremiumDueInternalNo", "DueDate", "PremiumAmount", "AdjustAmount", "ServiceTax", "UnpaidOn"},
+        Db().Insert("PremiumDue", {"PolicyPropInternalNo", "PremiumDueInternalNo", "DueDate", "PremiumAmount", "AdjustAmount", "ServiceTax"},
                     std::exchange(dues, {}));
     }
 
@@ -285,6 +283,7 @@ private:
     std::vector<int> agencies, families;
     std::vector<QVariant> branches;    // of the agencies
     std::vector<QVariantList> dues;
+    ledger::Keys unpaid;    // The policies that owed a premium on the day of the source.
     std::map<int, PlanTariff> tariffs;
 };
 }

@@ -18,37 +18,38 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// The days of the year on which a premium may have fallen due that a new policy had paid when it was entered: no due up to them was open then. A
-// policy is new in the financial year in which it began and in the next one. Of older ones the agent certifies what he has entered. Where the
-// proposal tells of the first premium, or a deposit of a single one, Payments() has it.
+// The days of the year on which a premium may have fallen due that a policy had paid when it came into the book: no due up to them was open then.
+// Where the proposal tells of the first premium, or a deposit of a single one, Payments() has it.
 QString DaysBeforeEntry()
 {
     QStringList months;
-    for (int month = 0; month < 24; ++month) months << QString("select %1 as Month").arg(month);
+    for (int month = 0; month < 12; ++month) months << QString("select %1 as Month").arg(month);
     return QString(R"(
-        select p.PolicyPropInternalNo, 0, AddMonths(t.Date, m.Month) as PaidOn, AddMonths(t.Date, m.Month)
-        from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo cross join (%1) as m
-        where t.Date between AddMonths(:from, -12) and :to and AddMonths(t.Date, m.Month) between :from and :to
-            and not exists (select 1 from PremiumDue as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo
-                and u.DueDate <= AddMonths(t.Date, m.Month) and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
-            and (m.Month > 0 or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = p.PolicyPropInternalNo
+        select p.PolicyPropInternalNo, 0, p.Day, p.Day
+        from (select own.PolicyPropInternalNo, own.Mode, began.Date as Began, AddMonths(began.Date, MonthsBetween(began.Date, :from) + m.Month) as Day
+            from PolicyProposal as own join InsuranceTransaction as began on began.TransactionInternalNo = own.PolicyPropInternalNo
+            cross join (%1) as m) as p
+        where p.Day >= p.Began
+            and coalesce((select u.DueDate from PremiumDue as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo
+                and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount) order by u.DueDate limit 1) > p.Day, true)
+            and (p.Day > p.Began or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = p.PolicyPropInternalNo
                 and o.DepositDate is not null))
             and (%2 <> 'P' or not exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo
                     and x.DepositType = 'P')))")
         .arg(months.join(" union all "), AsSold("Mode"));
 }
 
-// What each has paid on a policy within the year, and a row for each of the days above. The branch that certifies is that of the agency.
+// What each has paid on a policy within the year, and the first and the last of the days above. The branch that certifies is that of the agency.
 QString Sql()
 {
     const QString paid = "(select d.PolicyPropInternalNo, " + PayerOn("d.PaidOn") +
-                         " as Payer, d.DueDate, sum(d.Amount) as Amount from (select PolicyPropInternalNo, PremiumAmount + OtherAmount as Amount, "
-                         "PaidOn, null as DueDate from " +
+                         " as Payer, sum(d.Amount) as Amount, min(d.DueDate) as FromDate, max(d.DueDate) as ToDate "
+                         "from (select PolicyPropInternalNo, PremiumAmount + OtherAmount as Amount, PaidOn, null as DueDate from " +
                          Payments() + " as x union all " + DaysBeforeEntry() +
                          ") as d join PolicyProposal as p on p.PolicyPropInternalNo = d.PolicyPropInternalNo "
-                         "join Member as h on h.MemberInternalNo = p.HolderInternalNo {where} group by 1, 2, 3) as s";
-    return "select s.Amount, s.DueDate, t.Date as DOC, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, s.Payer, y.PrintName as PayerName, "
-           "gb.BranchInternalNo, gb.BranchNo, " +
+                         "join Member as h on h.MemberInternalNo = p.HolderInternalNo {where} group by 1, 2) as s";
+    return "select s.Amount, s.FromDate, s.ToDate, t.Date as DOC, p.PolicyPropInternalNo, p.PolicyNo, p.HolderInternalNo, s.Payer, "
+           "y.PrintName as PayerName, gb.BranchInternalNo, gb.BranchNo, " +
            AddressColumns("ya", "Payer") + ", " + AddressColumns("ga", "Branch") + " from " + paid + JoinPolicy("s") +
            R"(
         join Member as y on y.MemberInternalNo = s.Payer
@@ -63,28 +64,26 @@ QString Sql()
 // A line of a certificate: the policy, and what its payer has paid on it.
 struct Certified : Row {
     Money amount{};
-    QDate dueBeforeEntry{};    // The last premium that a new policy had paid when it was entered.
+    QDate dueBeforeEntry{};    // The last premium that the policy had paid when it came into the book.
 };
 
-// Adds up the rows of the query, of which those with a due date stand for a premium only if one fell due on that day.
+// Adds the premiums that fell due on the days of these rows. Where none did and nothing else was paid, there is no line.
 std::vector<Certified> AddUp(const std::vector<Row>& rows, QDate from, QDate to)
 {
     std::vector<Row> beforeEntry;
-    std::ranges::copy_if(rows, std::back_inserter(beforeEntry), [](Row row) { return row.Has("DueDate"); });
+    std::ranges::copy_if(rows, std::back_inserter(beforeEntry), [](Row row) { return row.Has("FromDate"); });
     const Instalments instalments(beforeEntry, from, to);
     std::vector<Certified> lines;
     for (const Row& row : rows) {
-        Money amount = row.Amount("Amount");
-        if (row.Has("DueDate")) {
-            const std::vector<Instalment> dues = instalments.Of(row);
-            const auto due = std::ranges::find(dues, row.Date("DueDate"), &Instalment::date);
-            if (due == dues.end() || !due->isPaid || (due->isPosted && due->terms.mode != "P")) continue;
-            amount = due->premium;
-        }
-        const auto isSame = [&](const char* column) { return lines.back().Int(column) == row.Int(column); };
-        if (lines.empty() || !isSame("PolicyPropInternalNo") || !isSame("Payer")) lines.push_back({row});
-        lines.back().amount += amount;
-        lines.back().dueBeforeEntry = std::max(lines.back().dueBeforeEntry, row.Date("DueDate"));
+        Certified line{row, row.Amount("Amount")};
+        if (row.Has("FromDate"))
+            for (const Instalment& due : instalments.Of(row)) {
+                if (due.date < row.Date("FromDate") || due.date > row.Date("ToDate")) continue;
+                if (!due.isPaid || (due.isPosted && due.terms.mode != "P")) continue;
+                line.amount += due.premium;
+                line.dueBeforeEntry = due.date;
+            }
+        if (line.amount != 0) lines.push_back(line);
     }
     return lines;
 }

@@ -73,21 +73,21 @@ TEST_P(PremiumLists, ADayIsAddedUpOnceItsMonthHasSeveralDeposits)
     EXPECT_EQ(totals, (std::vector{false, true, false}));
 }
 
-// An import of June 2024 tells that four quarters were paid, and nobody knows the days.
+// An import of June 2024 tells that five quarters were paid, and nobody knows the days.
 TEST_P(PremiumLists, TheRegisterAndTheCertificateAgreeWhenPremiumsWerePaid)
 {
-    const int policy = Add("1", "Q", "5.1.2021", 10, 1'000, "5.7.2023");
-    Deposit(policy, D("10.6.2024"), 4, {{"PremiumAmount", 4'000}, {"PaidWhenDue", true}});
-    for (const auto& [year, from, to, paid] : {std::tuple(2023, "1.4.2023", "31.3.2024", 3'000), {2024, "1.4.2024", "31.3.2025", 1'000}}) {
+    const int policy = Add("1", "Q", "5.1.2021", 10, 1'000, "5.4.2023");
+    Deposit(policy, D("10.6.2024"), 5, {{"PremiumAmount", 5'000}, {"PaidWhenDue", true}});
+    for (const auto& [year, from, to, paid] : {std::tuple(2023, "1.4.2023", "31.3.2024", 4'000), {2024, "1.4.2024", "31.3.2025", 1'000}}) {
         const print::Report report = Print(PremiumDepositRegister(), from, to);
         EXPECT_EQ(Total(report, "Total Premium"), paid);
-        EXPECT_EQ(Printed(report.body[0], "No of Inst.").join(' '), year == 2023 ? "1 1 1" : "1");
+        EXPECT_EQ(Printed(report.body[0], "No of Inst.").join(' '), year == 2023 ? "1 1 1 1" : "1");
         EXPECT_EQ(Printed(Make(PremiumCertificate(), {{"year", year}}).body.at(0), "Premium Paid").last(), print::ShownText(paid, "#,0.00"));
     }
 }
 
-// On the days on which these premiums fell due. What older policies had paid, the agent has never received.
-TEST_P(PremiumLists, TheCertificateCountsWhatANewPolicyHadPaidWhenItWasEntered)
+// On the days on which these premiums fell due.
+TEST_P(PremiumLists, TheCertificateCountsWhatAPolicyHadPaidWhenItWasEntered)
 {
     const struct {
         const char *mode, *commencement, *firstUnpaid, *certified;    // In the years from April 2021, 2022 and 2023.
@@ -96,7 +96,10 @@ TEST_P(PremiumLists, TheCertificateCountsWhatANewPolicyHadPaidWhenItWasEntered)
                  {"M", "28.3.2022", "28.6.2022", "1,000.00 2,000.00 -"},
                  {"Q", "31.12.2022", "31.12.2023", "- 2,000.00 2,000.00"},
                  {"P", "5.5.2022", "", "- 1,000.00 -"},
-                 {"H", "5.5.2015", "5.5.2024", "- - -"}};
+                 {"H", "5.5.2015", "5.5.2024", "2,000.00 2,000.00 2,000.00"},
+                 {"M", "31.1.2013", "31.5.2022", "12,000.00 1,000.00 -"},    // lapsed
+                 {"Y", "5.5.2012", "5.5.2022", "1,000.00 - -"},              // has paid its last premium
+                 {"P", "5.5.2019", "", "- - -"}};
     int number = 0;
     for (const auto& c : cases) {
         const int policy = Add(qPrintable(QString::number(++number)), c.mode, c.commencement, 10, 1'000, c.firstUnpaid);
