@@ -73,3 +73,11 @@ QString PaidPremiums(bool withDay)
         select * from )" +
            PremiumsWithProposals() + " as first)";
 }
+
+QString WasPaidBeforeEntry(const QString& policy, const QString& commencement, const QString& day)
+{
+    return QString(R"(coalesce((select u.DueDate from PremiumDue as u where u.PolicyPropInternalNo = %1
+            and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount) order by u.DueDate limit 1) > %3, true)
+        and (%3 > %2 or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = %1 and o.DepositDate is not null)))")
+        .arg(policy, commencement, day);
+}

@@ -21,3 +21,7 @@ QString Payments();
 // and PaidOn. They are the dues that a deposit settled, and the premiums paid with proposals. Without `withDay` PaidOn is not looked for, which
 // saves a third of the time.
 QString PaidPremiums(bool withDay = true);
+
+// The condition that a premium which fell due on this day was paid before its policy came into the book: no due up to it was open then, and no
+// proposal tells of it. The expressions name the key of the policy, its commencement and the day.
+QString WasPaidBeforeEntry(const QString& policy, const QString& commencement, const QString& day);

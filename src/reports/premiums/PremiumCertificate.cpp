@@ -18,8 +18,8 @@ using namespace entity;
 namespace reports {
 namespace {
 
-// The days of the year on which a premium may have fallen due that a policy had paid when it came into the book: no due up to them was open then.
-// Where the proposal tells of the first premium, or a deposit of a single one, Payments() has it.
+// The days of the year on which a premium may have fallen due that a policy had paid when it came into the book. Where a deposit tells of a single
+// premium, Payments() has it.
 QString DaysBeforeEntry()
 {
     QStringList months;
@@ -29,14 +29,10 @@ QString DaysBeforeEntry()
         from (select own.PolicyPropInternalNo, own.Mode, began.Date as Began, AddMonths(began.Date, MonthsBetween(began.Date, :from) + m.Month) as Day
             from PolicyProposal as own join InsuranceTransaction as began on began.TransactionInternalNo = own.PolicyPropInternalNo
             cross join (%1) as m) as p
-        where p.Day >= p.Began
-            and coalesce((select u.DueDate from PremiumDue as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo
-                and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount) order by u.DueDate limit 1) > p.Day, true)
-            and (p.Day > p.Began or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = p.PolicyPropInternalNo
-                and o.DepositDate is not null))
+        where p.Day >= p.Began and %3
             and (%2 <> 'P' or not exists (select 1 from PremiumDeposit as x where x.PolicyPropInternalNo = p.PolicyPropInternalNo
-                    and x.DepositType = 'P')))")
-        .arg(months.join(" union all "), AsSold("Mode"));
+                and x.DepositType = 'P')))")
+        .arg(months.join(" union all "), AsSold("Mode"), WasPaidBeforeEntry("p.PolicyPropInternalNo", "p.Began", "p.Day"));
 }
 
 // What each has paid on a policy within the year, and the first and the last of the days above. The branch that certifies is that of the agency.

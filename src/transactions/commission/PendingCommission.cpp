@@ -26,11 +26,8 @@ QString Earned(bool withDay, const QString& which)
            AsSold("Premium") + R"(, AddMonths(t.Date, m.Month)
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join (select 0 as Month union all select 1) as m on m.Month = 0 or )" +
-           AsSold("Mode") + " in ('M', 'E', 'S') where " + which + R"(
-            and not exists (select 1 from PremiumDue as u where u.PolicyPropInternalNo = p.PolicyPropInternalNo
-                and u.DueDate <= AddMonths(t.Date, m.Month) and (u.PremiumDepositInternalNo is not null or u.AdjustAmount < u.PremiumAmount))
-            and (m.Month = 1 or not exists (select 1 from Proposal as o where o.PolicyPropInternalNo = p.PolicyPropInternalNo
-                and o.DepositDate is not null))))";
+           AsSold("Mode") + " in ('M', 'E', 'S') where " + which + " and " +
+           WasPaidBeforeEntry("p.PolicyPropInternalNo", "t.Date", "AddMonths(t.Date, m.Month)") + ')';
 }
 
 // Of these, those whose commission no other bill has.
