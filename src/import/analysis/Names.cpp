@@ -26,10 +26,10 @@ struct SharedWord {
     const char* sex = "";
     bool isBefore = false;    // His own name follows.
 };
-constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},  {"SINGH", "M"},   {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},  {"DAYAL", "M"},
-                                      {"PRASAD", "M"}, {"ALI"},          {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},
-                                      {"DEVI", "F"},   {"RANI", "F"},    {"BEGUM", "F"},         {"BIBI", "F"},       {"BEE", "F"},    {"BANO", "F"},
-                                      {"KHATUN", "F"}, {"PARVEEN", "F"}, {"BAI", "F"},           {"SELVI", "F"}};
+constexpr SharedWord sharedWords[] = {
+    {"KUMAR", "M"}, {"SINGH", "M"},         {"LAL", "M"},        {"RAM", "M"},    {"CHAND", "M"},   {"DAYAL", "M"}, {"PRASAD", "M"}, {"VALI", "M"},
+    {"ALI"},        {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},    {"DEVI", "F"},  {"RANI", "F"},   {"BEGUM", "F"},
+    {"BIBI", "F"},  {"BEE", "F"},           {"BANO", "F"},       {"KHATUN", "F"}, {"PARVEEN", "F"}, {"BAI", "F"},   {"SELVI", "F"}};
 
 QString Spelt(const QString& word)
 {
@@ -247,8 +247,10 @@ NameLikeness Compare(const Name& one, const Name& other)
         const auto isOwn = [](Word word) { return !word.isShared; };
         const auto isInitial = [](Word word) { return word.IsInitial(); };
         const bool hasOtherInitial = its.LacksAny(isInitial) || others.LacksAny(isInitial);
-        if (hasGiven && !hasOtherInitial && !(its.LacksAny(isOwn) && others.LacksAny(isOwn))) return NameLikeness::LacksWords;
-        if (hasGiven && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
+        const SharedWord* shared = FindShared(one.words[one.given].text);
+        const bool hasOwn = hasGiven && !(shared && *shared->sex == 'M');    // RAM LAL, RAM NARESH and RAM PRASAD are brothers.
+        if (hasOwn && !hasOtherInitial && !(its.LacksAny(isOwn) && others.LacksAny(isOwn))) return NameLikeness::LacksWords;
+        if (hasOwn && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
         const auto left = [](const Side& side) { return side.name.words[std::countr_zero(side.left)].text; };
         const bool isOneWord = std::has_single_bit(its.left) && std::has_single_bit(others.left);
         // BABU is short for BABURAO, and KANTI for KANTILAL.

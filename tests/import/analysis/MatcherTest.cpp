@@ -209,6 +209,10 @@ TEST_F(Matching, OfOneHouseAndBirthDateIsOneWhoseNameIsWrittenInTwoWays)
                                                                   {"MR SRI NIVAS K", "MR SRINIVAS K", 1},
                                                                   {"MR S KUMAR", "MRS KUMAR", 2},
                                                                   {"SRI RAM K", "SMT SRILATHA K", 2},
+                                                                  {"RAM LAL", "RAM NARESH", 2},
+                                                                  {"RAM DAYAL YADAV", "RAM PRASAD YADAV", 2},
+                                                                  {"RAM PRASAD YADAV", "RAM YADAV", 1},
+                                                                  {"MASTAN VALI", "MASTAN BEE", 2},
                                                                   {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", 1},
                                                                   {"SHAH GITABEN MANUBHAI", "REETABEN MANUBHAI SHAH", 2}};
     for (const auto& [one, other, people] : cases) {

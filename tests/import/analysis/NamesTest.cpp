@@ -45,6 +45,9 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"RAMESH BABU PATIL", "RAMESH BABURAO PATIL", Slip},
                                                                         {"ANIL RAO", "VIJAY RAO", Other},
                                                                         {"MOHD ASLAM KHAN", "MOHD AKRAM KHAN", Other},
+                                                                        {"RAM LAL", "RAM NARESH", Other},
+                                                                        {"RAM DAYAL RAO", "RAM PRASAD RAO", Other},
+                                                                        {"RAM KUMAR RAO", "RAM RAO", LacksWords},
                                                                         {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},         // his wife
                                                                         {"VIJAY SURESH PATIL", "SURESH VIJAY PATIL", Other},    // his father
                                                                         {"SUNITA RAMESH PATIL", "RAMESH S PATIL", Other},
