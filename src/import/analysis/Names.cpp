@@ -78,11 +78,10 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
     return own;
 }
 
-// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
+// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, DEVI LAL is a man, and PARVEEN either.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"),
-        man("\\b(DEVI DAS|PARVEEN(?!.*\\b(KHAN|SH[AE]I|S[AY]+[EI]D|SIDDI|QURE|ANSARI|PATHAN|MULLA|AKHTAR|BANU|SULTANA)))\\b");
+    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
@@ -132,11 +131,11 @@ QString BareName(const QString& name)
 
 // Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it,
 // there stand words that are never in the middle, as the names of fathers and husbands are.
-Names::Names(const QStringList& all)
+Names::Names(const std::vector<Bearer>& all)
 {
     static const QRegularExpression proposer(" PR$");
     QSet<QString> names, firstWords, lastWords;
-    for (const QString& name : all) names << BareName(name).remove(proposer);    // Somebody may have many policies.
+    for (const Bearer& one : all) names << BareName(one.name).remove(proposer);    // Somebody may have many policies.
     std::vector<QStringList> whole;
     for (const QString& name : std::as_const(names)) {
         const std::vector<Name::Word> words = WordsOf(name.split(' '));
@@ -160,6 +159,19 @@ Names::Names(const QStringList& all)
                fewerLast = isEnough && 3 * lastWords.size() < 2 * firstWords.size();
     surnameFirst = fewerFirst || (!fewerLast && givenLast > 2 * givenFirst);
     surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
+
+    for (const SharedWord& word : sharedWords)    // Each counts as one name.
+        if (*word.sex) sexes[Spelt(word.word)] = *word.sex == 'F' ? Sexes{0, 1, 1} : Sexes{1};
+    for (const auto& [name, told] : all) {
+        const Name& read = Read(name);
+        const QString& sex = told.isEmpty() ? read.sex : told;
+        for (size_t i = 0; i < read.words.size(); ++i) {
+            if (sex.isEmpty() || read.words[i].IsInitial()) continue;
+            Sexes& its = sexes[read.words[i].text];
+            ++(sex == "F" ? its.women : its.men);
+            its.called += sex == "F" && i == read.given;
+        }
+    }
 }
 
 // Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.
@@ -192,6 +204,18 @@ const Name& Names::Read(const QString& name) const
     texts.sort();
     read.anyOrder = texts.join(' ');
     return known[written] = read;
+}
+
+// One salutation in ten may be wrong. In GADDAM SURESH BABU, where the surname stands first, SURESH tells that he is a man.
+bool Names::IsOfWoman(const QString& name) const
+{
+    const Name& read = Read(name);
+    if (!read.sex.isEmpty()) return read.sex == "F";
+    const Sexes given = sexes.value(read.words[read.given].text);
+    return given.called > 9 * given.men && std::ranges::none_of(read.words, [&](const Name::Word& word) {
+               const Sexes its = sexes.value(word.text);
+               return its.men && !its.women;
+           });
 }
 
 // Each word looks for its counterpart, or for its initial. Who has a word of his own where the other has another one is somebody else, and so is who

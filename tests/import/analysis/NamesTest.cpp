@@ -8,8 +8,9 @@ TEST(Names, MayBeThoseOfOnePerson)
 {
     TestDatabase db{Engine::BuiltIn};
     Put(*db, "CheckImportData", {{"CheckImportDataInternalNo", 900}, {"Type", "S"}, {"CheckFor", "PANDIT"}});    // of this book alone
-    const QStringList around{"RAMESH TUKARAM PATIL", "SUNITA RAMESH PATIL", "VIJAY SURESH PATIL", "SURESH ANIL RAO", "USHA VIJAY RAO", "VIJAY RAO",
-                             "RAJESH KUMAR",         "MANJU DEVI",          "ANITA DEVI",         "SURESH K",        "RAMESH K",       "MEENA K"};
+    const std::vector<Names::Bearer> around{
+        {"RAMESH TUKARAM PATIL"}, {"SUNITA RAMESH PATIL"}, {"VIJAY SURESH PATIL"}, {"SURESH ANIL RAO"}, {"USHA VIJAY RAO"}, {"VIJAY RAO"},
+        {"RAJESH KUMAR"},         {"MANJU DEVI"},          {"ANITA DEVI"},         {"SURESH K"},        {"RAMESH K"},       {"MEENA K"}};
     const Names names(around);
     using enum NameLikeness;
     const std::tuple<const char*, const char*, NameLikeness> cases[] = {{"ANIL RAO", "Shri Anil Rao(2)", Same},
@@ -66,12 +67,11 @@ TEST(Names, MayBeThoseOfOnePerson)
 TEST(Names, MayTellAManOrAWoman)
 {
     const TestDatabase db{Engine::BuiltIn};
-    const Names names({"SUNITA RAMESH PATIL", "RAMESH PATIL", "PATEL R"});
+    const Names names({{"SUNITA RAMESH PATIL"}, {"RAMESH PATIL"}, {"PATEL R"}});
     for (const auto& [name, sex] : {std::pair{"MANUBHAI PATEL", "M"},
                                     {"MANUBEN PATEL", "F"},
                                     {"BHABEN CH DEKA", ""},
-                                    {"PARVEEN KHAN", "F"},
-                                    {"PARVEEN IMRAN SHAIKH", "F"},
+                                    {"PARVEEN KHAN", ""},
                                     {"SAVITA MANUBHAI PATEL", ""},
                                     {"RAJ KUMAR", "M"},
                                     {"RAJ KUMARI SINGH", "F"},
