@@ -129,8 +129,8 @@ QString BareName(const QString& name)
         .replace(chandra, "CHANDRA");
 }
 
-// Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it,
-// there stand words that are never in the middle, as the names of fathers and husbands are.
+// Files begin all names with the surname, or end them with it. There stand words that are hardly ever in the middle, as the names of fathers and
+// husbands are. If that doesn't tell it, there stand fewer different words than at the other end.
 Names::Names(const std::vector<Bearer>& all)
 {
     static const QRegularExpression proposer(" PR$");
@@ -149,16 +149,16 @@ Names::Names(const std::vector<Bearer>& all)
         lastWords << own.last();
         whole.push_back(own);
     }
-    const auto countGiven = [&](const QString& (QStringList::*end)() const) {
-        return std::ranges::count_if(whole, [&](const QStringList& words) { return ends[(words.*end)()].given > 0; });
-    };
-    const auto givenFirst = countGiven(&QStringList::first), givenLast = countGiven(&QStringList::last);
+    const auto isGiven = [&](const QString& word) { return 5 * ends[word].given > ends[word].first + ends[word].last; };
+    long givenLast = 0;    // how many more than first
+    for (const QStringList& words : whole) givenLast += isGiven(words.last()) - isGiven(words.first());
     constexpr size_t few = 20;    // In a few names it is chance how many words differ.
     const bool isEnough = whole.size() > few;
     const bool fewerFirst = isEnough && 3 * firstWords.size() < 2 * lastWords.size(),
                fewerLast = isEnough && 3 * lastWords.size() < 2 * firstWords.size();
-    surnameFirst = fewerFirst || (!fewerLast && givenLast > 2 * givenFirst);
-    surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
+    const bool isClear = 3 * std::abs(givenLast) >= std::ssize(whole);
+    surnameFirst = isClear ? givenLast > 0 : fewerFirst;
+    surnameLast = isClear ? givenLast < 0 : fewerLast;
 
     for (const SharedWord& word : sharedWords)    // Each counts as one name.
         if (*word.sex) sexes[Spelt(word.word)] = *word.sex == 'F' ? Sexes{0, 1, 1} : Sexes{1};

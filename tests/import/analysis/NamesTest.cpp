@@ -89,3 +89,20 @@ TEST(Names, MayTellAManOrAWoman)
                                     {"REUBEN PINTO", ""}})
         EXPECT_EQ(names.Read(name).sex, sex) << name;
 }
+
+// Whichever end of the names has more different words. A surname may stand alone now and then.
+TEST(Names, BeginOrEndWithTheSurname)
+{
+    const TestDatabase db{Engine::BuiltIn};
+    const QStringList men{"RAMESH", "VIJAY", "ANIL", "SURESH"}, surnames{"PATIL", "SHINDE", "MORE", "KALE", "JADHAV", "PAWAR", "GITE", "WAGH"};
+    for (const QStringList& theirs : {surnames, surnames.mid(0, 2)})
+        for (const char* way : {"%1 %2 %3", "%2 %3 %1"}) {
+            std::vector<Names::Bearer> all{{theirs.first()}};
+            for (const QString& surname : theirs)
+                for (const QString& father : men)
+                    for (const QString& given : men + QStringList{"SUNITA", "GITA", "ASHA"})
+                        all.push_back({QString(way).arg(surname, given, father)});
+            const Names names(all);
+            EXPECT_EQ(names.Read(QString(way).arg("SHINDE", "USHA", "ANIL")).surname, names.Read("SHINDE").words[0].text) << way << theirs.size();
+        }
+}
