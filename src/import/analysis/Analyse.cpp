@@ -195,6 +195,8 @@ void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRo
         if (record) {
             CleanRecord(*record, keywords);
             names.push_back({record->holder, record->sex});
+            for (QString other : {record->proposerSalutation + ' ' + record->proposer, record->nominee})
+                if (const QString sex = keywords.CleanName(other).sex; !sex.isEmpty()) names.push_back({other, sex, false});
         }
     if (!matcher) matcher.emplace(book, names, options.developmentOfficer);
     for (auto& record : records)

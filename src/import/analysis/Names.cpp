@@ -135,7 +135,8 @@ Names::Names(const std::vector<Bearer>& all)
 {
     static const QRegularExpression proposer(" PR$");
     QSet<QString> names, firstWords, lastWords;
-    for (const Bearer& one : all) names << BareName(one.name).remove(proposer);    // Somebody may have many policies.
+    for (const Bearer& one : all)
+        if (one.isWhole) names << BareName(one.name).remove(proposer);    // Somebody may have many policies.
     std::vector<QStringList> whole;
     for (const QString& name : std::as_const(names)) {
         const std::vector<Name::Word> words = WordsOf(name.split(' '));
@@ -162,7 +163,7 @@ Names::Names(const std::vector<Bearer>& all)
 
     for (const SharedWord& word : sharedWords)    // Each counts as one name.
         if (*word.sex) sexes[Spelt(word.word)] = *word.sex == 'F' ? Sexes{0, 1, 1} : Sexes{1};
-    for (const auto& [name, told] : all) {
+    for (const auto& [name, told, isWhole] : all) {
         const Name& read = Read(name);
         const QString& sex = told.isEmpty() ? read.sex : told;
         for (size_t i = 0; i < read.words.size(); ++i) {

@@ -45,6 +45,7 @@ class Names {
 public:
     struct Bearer {
         QString name, sex{};    // as a salutation tells it, or the book
+        bool isWhole = true;    // Else it tells no surname: files cut off the end of a nominee's.
     };
     explicit Names(const std::vector<Bearer>& all);
     const Name& Read(const QString& name) const;

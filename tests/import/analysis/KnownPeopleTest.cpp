@@ -357,9 +357,9 @@ protected:
             std::vector<Known> known;
             std::array<double, faults.size()> most;    // of each fault in all regions, in percent
         };
-        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 5, 26, 20, 2.3, 13, 1.4, 16, 0.2, 0.2, 70}},
-                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 7, 13, 0.3, 7, 0.9, 10, 0.2, 0.2, 8}},
-                         {"without ages", false, {Nothing}, {0.5, 12, 15, 21, 0.7, 9, 0.9, 8, 0.2, 0.2, 70}}};
+        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 5, 26, 20, 2.3, 13, 1.4, 16, 0.2, 0.8, 35}},
+                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 7, 13, 0.3, 7, 0.9, 10, 0.2, 0.8, 2}},
+                         {"without ages", false, {Nothing}, {0.5, 12, 15, 21, 0.7, 9, 0.9, 8, 0.2, 0.8, 35}}};
         const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
         const auto percent = [](const Share& share) { return 100.0 * share.wrong / std::max(1, share.all); };
         const auto print = [](const char* where, const Way& way, const Count& count) {

@@ -208,6 +208,7 @@ TEST_F(Matching, NamesakesTellWhoIsAWoman)
     const std::tuple<QStringList, const char*, const char*> cases[] = {{{"SMT GITA RAO", "MR SURESH K"}, "GITA K PATIL", "F"},
                                                                        {{}, "GITA PATIL", "M"},
                                                                        {{}, "LATA PATIL", "F"},
+                                                                       {{}, "REKHA PATIL", "F"},
                                                                        {{"SHRI KIRAN RAO"}, "KIRAN PATIL", "M"},
                                                                        {{"SMT GITA RAO"}, "MR GITA PATIL", "M"},
                                                                        {{"SMT USHA RAO", "SHRI RAJU RAO"}, "USHA RAO", "F"},
@@ -215,7 +216,7 @@ TEST_F(Matching, NamesakesTellWhoIsAWoman)
                                                                        {{}, "PARVEEN KHAN", "F"},
                                                                        {{"PARVEEN KUMAR"}, "PARVEEN SHARMA", "M"}};
     for (const auto& [others, name, sex] : cases) {
-        std::vector<DataLine> lines{{.holder = name, .add1 = "9 SAI KRUPA"}};
+        std::vector<DataLine> lines{{.holder = name, .add1 = "9 SAI KRUPA", .nominee = "SMT REKHA JOSHI"}};
         for (const QString& other : others) lines.push_back({.holder = other, .add1 = "45 LAKE VIEW", .birth = older});
         EXPECT_EQ(Read(lines).members[0].Sex, sex) << name;
     }
