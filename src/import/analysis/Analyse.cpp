@@ -199,11 +199,13 @@ void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRo
     forEachRow([&](size_t i) { records[i] = reader.ReadPolicyRecord(source.rows[i]); });
     FindSharedLines(records);
     const Keywords keywords = Keywords::Load();
-    QStringList names;
+    std::vector<Names::Bearer> names;
     for (auto& record : records)
         if (record) {
             CleanRecord(*record, keywords);
-            names << record->holder;
+            names.push_back({record->holder, record->sex});
+            for (QString other : {record->proposerSalutation + ' ' + record->proposer, record->nominee})
+                if (const QString sex = keywords.CleanName(other).sex; !sex.isEmpty()) names.push_back({other, sex, false});
         }
     if (!matcher) matcher.emplace(book, names, options.developmentOfficer);
     for (auto& record : records)
@@ -291,8 +293,8 @@ WorkBook Analyse(const OtherBook& other)
 {
     WorkBook book;
     book.listsPeople = true;
-    QStringList names;
-    for (const QStringList& row : other.members.rows) names << other.members.Text(row, "HolderName");
+    std::vector<Names::Bearer> names;
+    for (const QStringList& row : other.members.rows) names.push_back({other.members.Text(row, "HolderName")});
     std::optional<Matcher> matcher(std::in_place, book, names, false);
     Progress progress("Checking Family Details...");
     matcher->ImportOtherFamilies(other.families);

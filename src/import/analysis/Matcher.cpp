@@ -57,10 +57,12 @@ QString FreeName(const QString& name, const std::function<bool(const QString&)>&
     return free;
 }
 
-// A small file has too few names to tell which words are surnames.
-QStringList WithThoseOfTheBook(QStringList names)
+// A small file has too few names to tell which words are surnames. Of men the book mostly doesn't know it: who isn't known to be a woman is one
+// there.
+std::vector<Names::Bearer> WithThoseOfTheBook(std::vector<Names::Bearer> names, const Keywords& keywords)
 {
-    for (QSqlQuery row = Db().Run("select Name from Member"); row.next();) names << row.value(0).toString();
+    for (QSqlQuery row = Db().Run("select Name, Sex, Salutation from Member"); row.next();)
+        names.push_back({row.value(0).toString(), row.value(1) == "F" ? "F" : keywords.SexOf(row.value(2).toString())});
     return names;
 }
 
@@ -73,8 +75,8 @@ bool IsCutOff(const Address& address, const Address& whole)
 }
 }
 
-Matcher::Matcher(WorkBook& book, const QStringList& names, bool developmentOfficer)
-    : book(book), developmentOfficer(developmentOfficer), names(WithThoseOfTheBook(names))
+Matcher::Matcher(WorkBook& book, const std::vector<Names::Bearer>& names, bool developmentOfficer)
+    : book(book), developmentOfficer(developmentOfficer), names(WithThoseOfTheBook(names, keywords))
 {
     QSqlQuery row;
     const auto text = [&](int column) { return row.value(column).toString(); };
@@ -125,7 +127,7 @@ void Matcher::AddImportedPolicy(TPolicyRecord record)
     if (record.holder.isEmpty())
         record.holder = FreeName("Blank Name " + QString::number(++blankNames), [this](auto& name) { return memberNames.contains(name); });
     if (record.proposer.isEmpty()) record.proposer = record.holder;
-    if (record.sex.isEmpty()) record.sex = names.Read(record.holder).sex == "F" ? "F" : "M";
+    if (record.sex.isEmpty()) record.sex = names.IsOfWoman(record.holder) ? "F" : "M";
     WorkPolicy policy{.record = record, .holder = FindOrAddMember(record), .agency = FindOrAddAgency(record)};
     if (!record.IsMinor()) policy.proposer = policy.holder;
     book.policies.push_back(policy);

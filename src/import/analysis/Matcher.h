@@ -15,7 +15,7 @@ inline constexpr int nameLength = 50;    // of a stored family or member
 class Matcher {
 public:
     // `names`: all of the source. A development officer's file lists the clients of many agents, so an address makes no family.
-    Matcher(WorkBook& book, const QStringList& names, bool developmentOfficer);
+    Matcher(WorkBook& book, const std::vector<Names::Bearer>& names, bool developmentOfficer);
 
     // ANIL AND MEENA SHAH are ANIL SHAH and MEENA SHAH.
     void ShareSurname(TPolicyRecord& couple) const;

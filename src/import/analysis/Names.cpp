@@ -26,10 +26,10 @@ struct SharedWord {
     const char* sex = "";
     bool isBefore = false;    // His own name follows.
 };
-constexpr SharedWord sharedWords[] = {{"KUMAR", "M"},  {"SINGH", "M"},   {"LAL", "M"},           {"RAM", "M"},        {"CHAND", "M"},  {"DAYAL", "M"},
-                                      {"PRASAD", "M"}, {"ALI"},          {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},
-                                      {"DEVI", "F"},   {"RANI", "F"},    {"BEGUM", "F"},         {"BIBI", "F"},       {"BEE", "F"},    {"BANO", "F"},
-                                      {"KHATUN", "F"}, {"PARVEEN", "F"}, {"BAI", "F"},           {"SELVI", "F"}};
+constexpr SharedWord sharedWords[] = {
+    {"KUMAR", "M"}, {"SINGH", "M"},         {"LAL", "M"},        {"RAM", "M"},    {"CHAND", "M"},   {"DAYAL", "M"}, {"PRASAD", "M"}, {"VALI", "M"},
+    {"ALI"},        {"MOHAMMED", "", true}, {"ABDUL", "", true}, {"KUMARI", "F"}, {"KAUR", "F"},    {"DEVI", "F"},  {"RANI", "F"},   {"BEGUM", "F"},
+    {"BIBI", "F"},  {"BEE", "F"},           {"BANO", "F"},       {"KHATUN", "F"}, {"PARVEEN", "F"}, {"BAI", "F"},   {"SELVI", "F"}};
 
 QString Spelt(const QString& word)
 {
@@ -78,11 +78,10 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
     return own;
 }
 
-// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
+// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, DEVI LAL is a man, and PARVEEN either.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"),
-        man("\\b(DEVI DAS|PARVEEN(?!.*\\b(KHAN|SH[AE]I|S[AY]+[EI]D|SIDDI|QURE|ANSARI|PATHAN|MULLA|AKHTAR|BANU|SULTANA)))\\b");
+    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
@@ -130,13 +129,14 @@ QString BareName(const QString& name)
         .replace(chandra, "CHANDRA");
 }
 
-// Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end. If that doesn't tell it,
-// there stand words that are never in the middle, as the names of fathers and husbands are.
-Names::Names(const QStringList& all)
+// Files begin all names with the surname, or end them with it. There stand words that are hardly ever in the middle, as the names of fathers and
+// husbands are. If that doesn't tell it, there stand fewer different words than at the other end.
+Names::Names(const std::vector<Bearer>& all)
 {
     static const QRegularExpression proposer(" PR$");
     QSet<QString> names, firstWords, lastWords;
-    for (const QString& name : all) names << BareName(name).remove(proposer);    // Somebody may have many policies.
+    for (const Bearer& one : all)
+        if (one.isWhole) names << BareName(one.name).remove(proposer);    // Somebody may have many policies.
     std::vector<QStringList> whole;
     for (const QString& name : std::as_const(names)) {
         const std::vector<Name::Word> words = WordsOf(name.split(' '));
@@ -150,16 +150,29 @@ Names::Names(const QStringList& all)
         lastWords << own.last();
         whole.push_back(own);
     }
-    const auto countGiven = [&](const QString& (QStringList::*end)() const) {
-        return std::ranges::count_if(whole, [&](const QStringList& words) { return ends[(words.*end)()].given > 0; });
-    };
-    const auto givenFirst = countGiven(&QStringList::first), givenLast = countGiven(&QStringList::last);
+    const auto isGiven = [&](const QString& word) { return 5 * ends[word].given > ends[word].first + ends[word].last; };
+    long givenLast = 0;    // how many more than first
+    for (const QStringList& words : whole) givenLast += isGiven(words.last()) - isGiven(words.first());
     constexpr size_t few = 20;    // In a few names it is chance how many words differ.
     const bool isEnough = whole.size() > few;
     const bool fewerFirst = isEnough && 3 * firstWords.size() < 2 * lastWords.size(),
                fewerLast = isEnough && 3 * lastWords.size() < 2 * firstWords.size();
-    surnameFirst = fewerFirst || (!fewerLast && givenLast > 2 * givenFirst);
-    surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
+    const bool isClear = 3 * std::abs(givenLast) >= std::ssize(whole);
+    surnameFirst = isClear ? givenLast > 0 : fewerFirst;
+    surnameLast = isClear ? givenLast < 0 : fewerLast;
+
+    for (const SharedWord& word : sharedWords)    // Each counts as one name.
+        if (*word.sex) sexes[Spelt(word.word)] = *word.sex == 'F' ? Sexes{0, 1, 1} : Sexes{1};
+    for (const auto& [name, told, isWhole] : all) {
+        const Name& read = Read(name);
+        const QString& sex = told.isEmpty() ? read.sex : told;
+        for (size_t i = 0; i < read.words.size(); ++i) {
+            if (sex.isEmpty() || read.words[i].IsInitial()) continue;
+            Sexes& its = sexes[read.words[i].text];
+            ++(sex == "F" ? its.women : its.men);
+            its.called += sex == "F" && i == read.given;
+        }
+    }
 }
 
 // Many have the same surname, and it never stands in the middle. Where the source has one order, few names are turned round; else it must be clear.
@@ -192,6 +205,18 @@ const Name& Names::Read(const QString& name) const
     texts.sort();
     read.anyOrder = texts.join(' ');
     return known[written] = read;
+}
+
+// One salutation in ten may be wrong. In GADDAM SURESH BABU, where the surname stands first, SURESH tells that he is a man.
+bool Names::IsOfWoman(const QString& name) const
+{
+    const Name& read = Read(name);
+    if (!read.sex.isEmpty()) return read.sex == "F";
+    const Sexes given = sexes.value(read.words[read.given].text);
+    return given.called > 9 * given.men && std::ranges::none_of(read.words, [&](const Name::Word& word) {
+               const Sexes its = sexes.value(word.text);
+               return its.men && !its.women;
+           });
 }
 
 // Each word looks for its counterpart, or for its initial. Who has a word of his own where the other has another one is somebody else, and so is who
@@ -247,8 +272,10 @@ NameLikeness Compare(const Name& one, const Name& other)
         const auto isOwn = [](Word word) { return !word.isShared; };
         const auto isInitial = [](Word word) { return word.IsInitial(); };
         const bool hasOtherInitial = its.LacksAny(isInitial) || others.LacksAny(isInitial);
-        if (hasGiven && !hasOtherInitial && !(its.LacksAny(isOwn) && others.LacksAny(isOwn))) return NameLikeness::LacksWords;
-        if (hasGiven && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
+        const SharedWord* shared = FindShared(one.words[one.given].text);
+        const bool hasOwn = hasGiven && !(shared && *shared->sex == 'M');    // RAM LAL, RAM NARESH and RAM PRASAD are brothers.
+        if (hasOwn && !hasOtherInitial && !(its.LacksAny(isOwn) && others.LacksAny(isOwn))) return NameLikeness::LacksWords;
+        if (hasOwn && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
         const auto left = [](const Side& side) { return side.name.words[std::countr_zero(side.left)].text; };
         const bool isOneWord = std::has_single_bit(its.left) && std::has_single_bit(others.left);
         // BABU is short for BABURAO, and KANTI for KANTILAL.

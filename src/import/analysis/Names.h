@@ -40,11 +40,17 @@ enum class NameLikeness {
 };
 NameLikeness Compare(const Name& one, const Name& other);
 
-// Reads names. Which word is the surname it learns from all of them together.
+// Reads names. Which word is the surname, and who is a woman, it learns from all of them together.
 class Names {
 public:
-    explicit Names(const QStringList& all);
+    struct Bearer {
+        QString name, sex{};    // as a salutation tells it, or the book
+        bool isWhole = true;    // Else it tells no surname: files cut off the end of a nominee's.
+    };
+    explicit Names(const std::vector<Bearer>& all);
     const Name& Read(const QString& name) const;
+    // By her name, or by those of others: SMT GITA RAO tells it of GITA PATIL.
+    bool IsOfWoman(const QString& name) const;
 
 private:
     QString SurnameIn(const QStringList& words) const;
@@ -54,6 +60,11 @@ private:
         int first = 0, last = 0, given = 0;    // given: in the middle or alone, where no surname stands
     };
     QHash<QString, Ends> ends;
+    // How many have a word in their names, of those whose sex is known.
+    struct Sexes {
+        int men = 0, women = 0, called = 0;    // called: women whose own name it is
+    };
+    QHash<QString, Sexes> sexes;
     bool surnameFirst = false, surnameLast = false;    // Neither, where many names are turned round.
     mutable std::unordered_map<QString, Name> known;
 };

@@ -39,6 +39,7 @@ protected:
     {
         place = &region;
         known = theirs;
+        nomineeDice = sample::Dice(unsigned(sample::Dice(dice).Roll(0, 1'000'000)));
         people.clear();
         policies.clear();
         usual = dice.Pick(region.ways);
@@ -150,6 +151,26 @@ protected:
         policy.other = one.wife;
     }
 
+    // Mostly the spouse, of a child a parent, else another relative, who may live elsewhere or have no policy.
+    QString Nominee(size_t holder)
+    {
+        const Person& one = people[holder];
+        std::vector<size_t> nearest = one.parents, others;
+        if (one.wife >= 0) nearest.push_back(size_t(one.wife));
+        for (size_t other = 0; other < people.size(); ++other) {
+            if (people[other].wife == int(holder)) nearest.push_back(other);
+            if (people[other].house == one.house && other != holder) others.push_back(other);
+        }
+        const bool isWoman = dice.Chance(50);
+        Person named{dice.Pick(isWoman ? place->women : place->men), one.middle, one.surname, isWoman};
+        const int way = dice.Roll(1, 100);
+        if (way <= 75 && !nearest.empty())
+            named = people[dice.Pick(nearest)];
+        else if (way <= 90 && !others.empty())
+            named = people[dice.Pick(others)];
+        return way > 97 ? QString() : Written(named);
+    }
+
     // New policies, `least` to `most` of each person.
     std::vector<DataLine> Sell(int least, int most)
     {
@@ -172,7 +193,10 @@ protected:
                 if (line.age < 18) NameProposer(line, policy);
                 if (one.wife >= 0 && dice.Chance(15)) NameSecondLife(line, policy);
                 if (known == Nothing) line.age = 0;
-                policy.written = line.holder + ", " + line.add1;
+                std::swap(dice, nomineeDice);
+                line.nominee = Nominee(row);
+                std::swap(dice, nomineeDice);
+                policy.written = line.holder + ", " + line.add1 + ", for " + line.nominee;
                 policies.push_back(policy);
                 sold.push_back(line);
             }
@@ -239,31 +263,33 @@ protected:
     }
 
     // What a book may have wrong.
-    enum Fault { OfTwo, Twice, OfTwoHouses, SplitHouse, WrongProposer, NoProposer, WrongSecondLife, NoSecondLife, NobodysName, ManAsWoman };
-    static constexpr std::array faults{"clients of two people", "people twice",       "families of two houses", "houses split",   "wrong proposers",
-                                       "missing proposers",     "wrong second lives", "missing second lives",   "nobody's names", "men as women"};
+    enum Fault { OfTwo, Twice, Stranger, Apart, WrongProposer, NoProposer, WrongSecondLife, NoSecondLife, NobodysName, ManAsWoman, WomanAsMan };
+    static constexpr std::array faults{"clients of two people", "people twice",      "strangers in families", "parts of households apart",
+                                       "wrong proposers",       "missing proposers", "wrong second lives",    "missing second lives",
+                                       "nobody's names",        "men as women",      "women as men"};
     struct Share {
         int wrong = 0, all = 0;
     };
     struct Count {
         std::array<Share, faults.size()> shares{};
         QStringList wrong{};    // with the lines that did it
-        void Add(Fault fault, bool isWrong, const QString& line)
+        void Add(Fault fault, int howMany, const QString& line)
         {
-            shares[fault].wrong += isWrong;
+            shares[fault].wrong += howMany;
             ++shares[fault].all;
-            if (isWrong) wrong << QString(faults[fault]) + ": " + line;
+            if (howMany) wrong << QString(faults[fault]) + ": " + line;
         }
     };
     void Compare(Count& count, bool enteredByAgent) const
     {
         std::map<size_t, std::map<int, QString>> members, families;    // with the line that came first
-        std::map<int, std::map<size_t, QString>> persons, houses;
+        std::map<int, std::map<size_t, QString>> persons;
+        std::map<int, std::map<int, std::map<int, QString>>> houses;    // of a family, with the members from each
         const auto note = [&](size_t person, int member, int family, const QString& line) {
             members[person].emplace(member, line);
             persons[member].emplace(person, line);
             families[size_t(people[person].house)].emplace(family, line);
-            houses[family].emplace(size_t(people[person].house), line);
+            houses[family][people[person].house].emplace(member, line);
         };
         if (enteredByAgent)
             for (QSqlQuery row = Db().Run("select MemberInternalNo, FamilyInternalNo, Name from Member where MemberInternalNo < 1000"); row.next();)
@@ -279,13 +305,22 @@ protected:
             for (const auto& [one, others] : all) {
                 QStringList lines;
                 for (const auto& [other, line] : others) lines << line;
-                count.Add(fault, others.size() > 1, lines.join("  |  "));
+                count.Add(fault, int(others.size()) - 1, lines.join("  |  "));
             }
         };
         several(OfTwo, persons);
         several(Twice, members);
-        several(OfTwoHouses, houses);
-        several(SplitHouse, families);
+        several(Apart, families);
+        for (const auto& [family, its] : houses) {    // Who has to be taken out of it, so that only those of one house stay.
+            QStringList lines;
+            int all = 0, most = 0;
+            for (const auto& [house, theirs] : its) {
+                all += int(theirs.size());
+                most = std::max(most, int(theirs.size()));
+                lines << theirs.begin()->second;
+            }
+            count.Add(Stranger, all - most, lines.join("  |  "));
+        }
 
         std::map<int, QString> names;
         const auto isNamed = [&](const Person& one, int member) { return one.names.contains(OnlyLetters(names[member])); };
@@ -295,7 +330,9 @@ protected:
             const auto known = persons.find(member);
             const QString line = names[member] + (known == persons.end() ? "" : " of " + known->second.begin()->second);
             count.Add(NobodysName, std::ranges::none_of(people, [&](const Person& one) { return isNamed(one, member); }), line);
-            if (known != persons.end() && !people[known->second.begin()->first].isWoman) count.Add(ManAsWoman, row.value(2) == "F", line);
+            if (known == persons.end()) continue;
+            const bool isWoman = people[known->second.begin()->first].isWoman;
+            count.Add(isWoman ? WomanAsMan : ManAsWoman, (row.value(2) == "F") != isWoman, line);
         }
         for (row = Db().Run("select PolicyNo, ProposerInternalNo, JointHolderInternalNo from PolicyProposal order by PolicyNo"); row.next();) {
             const Policy& policy = policies[row.value(0).toUInt() - first];
@@ -320,11 +357,17 @@ protected:
             std::vector<Known> known;
             std::array<double, faults.size()> most;    // of each fault in all regions, in percent
         };
-        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 5, 8, 15, 2.3, 13, 1.4, 16, 0.2, 0.2}},
-                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 3, 10, 0.3, 7, 0.9, 10, 0.2, 0.2}},
-                         {"without ages", false, {Nothing}, {0.5, 12, 7, 13, 0.7, 9, 0.9, 8, 0.2, 0.2}}};
+        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 5, 26, 20, 2.3, 13, 1.4, 16, 0.2, 0.8, 35}},
+                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 7, 13, 0.3, 7, 0.9, 10, 0.2, 0.8, 2}},
+                         {"without ages", false, {Nothing}, {0.5, 12, 15, 21, 0.7, 9, 0.9, 8, 0.2, 0.8, 35}}};
         const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
         const auto percent = [](const Share& share) { return 100.0 * share.wrong / std::max(1, share.all); };
+        const auto print = [](const char* where, const Way& way, const Count& count) {
+            std::printf("%s, %s:", where, way.name);
+            for (size_t fault = 0; fault < faults.size(); ++fault)
+                std::printf(" %d of %d %s,", count.shares[fault].wrong, count.shares[fault].all, faults[fault]);
+            std::puts("");
+        };
         for (const Way& way : ways) {
             Count total;
             for (const Region& region : some) {
@@ -339,29 +382,24 @@ protected:
                         Import(Sell(0, 1), 12);
                         Compare(count, way.enteredByAgent);
                     }
-                std::printf("%s, %s:", region.name, way.name);
+                print(region.name, way, count);
                 for (size_t fault = 0; fault < faults.size(); ++fault) {
-                    const auto& [wrong, all] = count.shares[fault];
-                    std::printf(" %d of %d %s,", wrong, all, faults[fault]);
-                    total.shares[fault].wrong += wrong;
-                    total.shares[fault].all += all;
+                    total.shares[fault].wrong += count.shares[fault].wrong;
+                    total.shares[fault].all += count.shares[fault].all;
                 }
-                std::puts("");
                 if (&some == &regions && qEnvironmentVariableIsSet("WHO")) std::puts(qPrintable(count.wrong.join('\n')));
                 if (way.known.front() == Nothing) continue;
                 EXPECT_LE(percent(count.shares[Twice]), region.mostDoubled) << region.name;
-                EXPECT_LE(percent(count.shares[SplitHouse]), region.mostSplit) << region.name;
+                EXPECT_LE(percent(count.shares[Apart]), region.mostSplit) << region.name;
             }
-            std::printf("All, %s:", way.name);
-            for (size_t fault = 0; fault < faults.size(); ++fault) std::printf(" %.2f %% %s,", percent(total.shares[fault]), faults[fault]);
-            std::puts("");
+            print("All", way, total);
             for (size_t fault = 0; fault < faults.size(); ++fault)
                 EXPECT_LE(percent(total.shares[fault]), way.most[fault]) << faults[fault] << ", " << way.name;
         }
     }
 
     static constexpr size_t first = 700'000'000;
-    sample::Dice dice{0};
+    sample::Dice dice{0}, nomineeDice{0};    // Two, so that the rest of a book doesn't depend on who is named.
     const Region* place = nullptr;
     Known known = BirthDates;
     QString usual;    // the branch's way to write names

@@ -200,6 +200,30 @@ TEST_F(Matching, ADoctorIsFoundWithHisTitleAndWithout)
         EXPECT_EQ(Tree(Read({{.holder = name, .add1 = "12 SAI KRUPA", .birth = older}})), "12 Sai Krupa/Anil Rao*") << name;
 }
 
+// Also those of the book, whom the agent may have put right. What it has of them stays.
+TEST_F(Matching, NamesakesTellWhoIsAWoman)
+{
+    for (int key = 1; const auto& [name, sex] : {std::pair("Lata Rao", "F"), {"Asha More", "M"}, {"Kiran Shah", "F"}})
+        Put(*db, "Member", {{"MemberInternalNo", key++}, {"Name", name}, {"PrintName", name}, {"Sex", sex}});
+    const std::tuple<QStringList, const char*, const char*> cases[] = {{{"SMT GITA RAO", "MR SURESH K"}, "GITA K PATIL", "F"},
+                                                                       {{}, "GITA PATIL", "M"},
+                                                                       {{}, "LATA PATIL", "F"},
+                                                                       {{}, "REKHA PATIL", "F"},
+                                                                       {{"SHRI KIRAN RAO"}, "KIRAN PATIL", "M"},
+                                                                       {{"SMT GITA RAO"}, "MR GITA PATIL", "M"},
+                                                                       {{"SMT USHA RAO", "SHRI RAJU RAO"}, "USHA RAO", "F"},
+                                                                       {{"SMT GADDAM", "MR SURESH RAO"}, "GADDAM SURESH BABU", "M"},
+                                                                       {{}, "PARVEEN KHAN", "F"},
+                                                                       {{"PARVEEN KUMAR"}, "PARVEEN SHARMA", "M"}};
+    for (const auto& [others, name, sex] : cases) {
+        std::vector<DataLine> lines{{.holder = name, .add1 = "9 SAI KRUPA", .nominee = "SMT REKHA JOSHI"}};
+        for (const QString& other : others) lines.push_back({.holder = other, .add1 = "45 LAKE VIEW", .birth = older});
+        EXPECT_EQ(Read(lines).members[0].Sex, sex) << name;
+    }
+    SaveImport(Read({{.holder = "SMT ASHA MORE"}, {.holder = "MR KIRAN SHAH", .birth = older}}));
+    EXPECT_EQ(RowsOf(*db, "select Name, Sex from Member order by MemberInternalNo"), QStringList({"Lata Rao|F", "Asha More|M", "Kiran Shah|F"}));
+}
+
 // Sri may begin a name or be a salutation, and the file may have a name turned round and spelt in another way.
 TEST_F(Matching, OfOneHouseAndBirthDateIsOneWhoseNameIsWrittenInTwoWays)
 {
@@ -209,6 +233,10 @@ TEST_F(Matching, OfOneHouseAndBirthDateIsOneWhoseNameIsWrittenInTwoWays)
                                                                   {"MR SRI NIVAS K", "MR SRINIVAS K", 1},
                                                                   {"MR S KUMAR", "MRS KUMAR", 2},
                                                                   {"SRI RAM K", "SMT SRILATHA K", 2},
+                                                                  {"RAM LAL", "RAM NARESH", 2},
+                                                                  {"RAM DAYAL YADAV", "RAM PRASAD YADAV", 2},
+                                                                  {"RAM PRASAD YADAV", "RAM YADAV", 1},
+                                                                  {"MASTAN VALI", "MASTAN BEE", 2},
                                                                   {"SHAH GITABEN MANUBHAI", "GEETABEN MANUBHAI SHAH", 1},
                                                                   {"SHAH GITABEN MANUBHAI", "REETABEN MANUBHAI SHAH", 2}};
     for (const auto& [one, other, people] : cases) {

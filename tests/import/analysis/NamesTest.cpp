@@ -8,8 +8,9 @@ TEST(Names, MayBeThoseOfOnePerson)
 {
     TestDatabase db{Engine::BuiltIn};
     Put(*db, "CheckImportData", {{"CheckImportDataInternalNo", 900}, {"Type", "S"}, {"CheckFor", "PANDIT"}});    // of this book alone
-    const QStringList around{"RAMESH TUKARAM PATIL", "SUNITA RAMESH PATIL", "VIJAY SURESH PATIL", "SURESH ANIL RAO", "USHA VIJAY RAO", "VIJAY RAO",
-                             "RAJESH KUMAR",         "MANJU DEVI",          "ANITA DEVI",         "SURESH K",        "RAMESH K",       "MEENA K"};
+    const std::vector<Names::Bearer> around{
+        {"RAMESH TUKARAM PATIL"}, {"SUNITA RAMESH PATIL"}, {"VIJAY SURESH PATIL"}, {"SURESH ANIL RAO"}, {"USHA VIJAY RAO"}, {"VIJAY RAO"},
+        {"RAJESH KUMAR"},         {"MANJU DEVI"},          {"ANITA DEVI"},         {"SURESH K"},        {"RAMESH K"},       {"MEENA K"}};
     const Names names(around);
     using enum NameLikeness;
     const std::tuple<const char*, const char*, NameLikeness> cases[] = {{"ANIL RAO", "Shri Anil Rao(2)", Same},
@@ -45,6 +46,9 @@ TEST(Names, MayBeThoseOfOnePerson)
                                                                         {"RAMESH BABU PATIL", "RAMESH BABURAO PATIL", Slip},
                                                                         {"ANIL RAO", "VIJAY RAO", Other},
                                                                         {"MOHD ASLAM KHAN", "MOHD AKRAM KHAN", Other},
+                                                                        {"RAM LAL", "RAM NARESH", Other},
+                                                                        {"RAM DAYAL RAO", "RAM PRASAD RAO", Other},
+                                                                        {"RAM KUMAR RAO", "RAM RAO", LacksWords},
                                                                         {"SUNITA RAMESH PATIL", "RAMESH PATIL", Other},         // his wife
                                                                         {"VIJAY SURESH PATIL", "SURESH VIJAY PATIL", Other},    // his father
                                                                         {"SUNITA RAMESH PATIL", "RAMESH S PATIL", Other},
@@ -63,12 +67,11 @@ TEST(Names, MayBeThoseOfOnePerson)
 TEST(Names, MayTellAManOrAWoman)
 {
     const TestDatabase db{Engine::BuiltIn};
-    const Names names({"SUNITA RAMESH PATIL", "RAMESH PATIL", "PATEL R"});
+    const Names names({{"SUNITA RAMESH PATIL"}, {"RAMESH PATIL"}, {"PATEL R"}});
     for (const auto& [name, sex] : {std::pair{"MANUBHAI PATEL", "M"},
                                     {"MANUBEN PATEL", "F"},
                                     {"BHABEN CH DEKA", ""},
-                                    {"PARVEEN KHAN", "F"},
-                                    {"PARVEEN IMRAN SHAIKH", "F"},
+                                    {"PARVEEN KHAN", ""},
                                     {"SAVITA MANUBHAI PATEL", ""},
                                     {"RAJ KUMAR", "M"},
                                     {"RAJ KUMARI SINGH", "F"},
@@ -85,4 +88,21 @@ TEST(Names, MayTellAManOrAWoman)
                                     {"SHABANA PARVEEN", "F"},
                                     {"REUBEN PINTO", ""}})
         EXPECT_EQ(names.Read(name).sex, sex) << name;
+}
+
+// Whichever end of the names has more different words. A surname may stand alone now and then.
+TEST(Names, BeginOrEndWithTheSurname)
+{
+    const TestDatabase db{Engine::BuiltIn};
+    const QStringList men{"RAMESH", "VIJAY", "ANIL", "SURESH"}, surnames{"PATIL", "SHINDE", "MORE", "KALE", "JADHAV", "PAWAR", "GITE", "WAGH"};
+    for (const QStringList& theirs : {surnames, surnames.mid(0, 2)})
+        for (const char* way : {"%1 %2 %3", "%2 %3 %1"}) {
+            std::vector<Names::Bearer> all{{theirs.first()}};
+            for (const QString& surname : theirs)
+                for (const QString& father : men)
+                    for (const QString& given : men + QStringList{"SUNITA", "GITA", "ASHA"})
+                        all.push_back({QString(way).arg(surname, given, father)});
+            const Names names(all);
+            EXPECT_EQ(names.Read(QString(way).arg("SHINDE", "USHA", "ANIL")).surname, names.Read("SHINDE").words[0].text) << way << theirs.size();
+        }
 }

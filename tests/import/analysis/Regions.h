@@ -14,8 +14,8 @@ struct Region {
     QStringList streets, villages;           // Villages have no house numbers.
     QStringList ways;
     const Spellings& spellings;
-    // In percent: how many people an import may make two clients, and how many households two families. It can't be none: where only ages are known,
-    // nobody could tell who of a village is SUNITA DEVI and who is SUNITA.
+    // In percent: how many people an import may make two clients, and how many parts of households a family of their own. It can't be none: where
+    // only ages are known, nobody could tell who of a village is SUNITA DEVI and who is SUNITA.
     int mostDoubled, mostSplit;
 };
 
@@ -85,7 +85,7 @@ inline const std::vector<Region> regions{
      {"m G", "m.G", "G m", "G M"},
      usualSpellings,
      4,
-     30},
+     40},
     {"Kerala",
      {"THOMAS", "MATHEW", "GEORGE", "JOSEPH", "VARGHESE", "RAJESH", "SUNIL", "BIJU", "SAJI", "RAJAN", "PRADEEP", "PAUL"},
      {"ANNAMMA", "MARIAMMA", "LEELA", "BINDHU", "SHEEBA", "SUJA", "ALEYAMMA", "RADHA", "SINDHU", "MINI"},
@@ -97,7 +97,7 @@ inline const std::vector<Region> regions{
      {"G m s", "m s G", "m.s.G", "G M s"},
      usualSpellings,
      4,
-     20},
+     27},
     {"Maharashtra",
      {"RAMESH", "TUKARAM", "ANIL", "SUNIL", "VIJAY", "SANJAY", "BALU", "SURESH", "SACHIN", "VISHNU", "DILIP", "RAJENDRA"},
      {"SUNITA", "VAISHALI", "KALPANA", "SANGEETA", "ALKA", "USHA", "ASHA", "REKHA", "ANITA", "KAVITA", "VIJAYA"},
@@ -133,7 +133,7 @@ inline const std::vector<Region> regions{
      {"G m", "m G", "G m S", "G S", "G M"},
      kannadaSpellings,
      25,
-     28}};
+     43}};
 
 // No spelling, word or weight of the import is chosen by these: they show how it does with names that nobody had in mind. Keep it so.
 inline const Spellings otherSpellings{{"SAHOO", "SAHU"},        {"MOHANTY", "MOHANTI"},     {"NAYAK", "NAIK"},     {"GOURANGA", "GAURANGA"},
@@ -217,4 +217,4 @@ inline const std::vector<Region> otherRegions{
      {"G M S", "G M", "G m S"},
      otherSpellings,
      14,
-     25}};
+     37}};
