@@ -90,13 +90,30 @@ QDate DueSurvivalBenefit(Row claim)
     return latest;
 }
 
-// When he died for whom this claim is entered, if one on another policy has told it.
+// A claim that ends the policy leaves no premium to fall due later, and no terms to change. What was paid ahead before it may stay.
+QStringList DocumentsAfter(Row claim, QDate day)
+{
+    QStringList found;
+    for (const auto& [kind, latest] :
+         {std::pair<const char*, QString>{
+              "Premium Deposit", "select max(Date) from PremiumDue join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
+                                 "where PolicyPropInternalNo = :policy and DueDate > :day and Date >= :day"},
+          {"Conversion", "select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :day and " +
+                             conversion::bringsTerms}})
+        if (const QDate last = Db().Date(latest, {{"policy", claim.Value(policyKey)}, {"day", day}}); last.isValid())
+            found << Tr(kind) + ' ' + FormatDate(last);
+    return found;
+}
+
+// When he died for whom this claim is entered, if one on another policy has told it, and this one can be entered on that day.
 QDate KnownDeath(Row claim, const TdmPolicy& policy)
 {
-    return Db().Date("select DiedOn from Member where MemberInternalNo = :died and not exists "
-                     "(select 1 from Maturity where PolicyPropInternalNo = :policy and MaturityType in " +
-                         deathClaims + ')',
-                     {{"died", IsDeathOfOne(claim) ? claim.Value("DiedInternalNo") : policy.HolderInternalNo}, {"policy", claim.Value(policyKey)}});
+    const QDate day =
+        Db().Date("select DiedOn from Member where MemberInternalNo = :died and not exists "
+                  "(select 1 from Maturity where PolicyPropInternalNo = :policy and MaturityType in " +
+                      deathClaims + ')',
+                  {{"died", IsDeathOfOne(claim) ? claim.Value("DiedInternalNo") : policy.HolderInternalNo}, {"policy", claim.Value(policyKey)}});
+    return day.isValid() && DocumentsAfter(claim, day).isEmpty() ? day : QDate();
 }
 
 // A maturity has its date from the policy, and a survival benefit until the user types that of the cheque. What he has typed comes back after
@@ -255,19 +272,10 @@ void CheckOtherClaims(Row claim, const TdmPolicy& policy)
     Refuse(true, "Survival benefit is  already claimed on " + FormatDate(last->claimedOn), date);
 }
 
-// A claim that ends the policy leaves no premium to fall due later, and no terms to change. What was paid ahead before it may stay.
 void CheckLaterDocuments(Row claim)
 {
     if (LeavesPolicyRunning(claim) || !IsMoved(claim)) return;
-    QStringList found;
-    for (const auto& [kind, latest] :
-         {std::pair<const char*, QString>{
-              "Premium Deposit", "select max(Date) from PremiumDue join InsuranceTransaction on TransactionInternalNo = PremiumDepositInternalNo "
-                                 "where PolicyPropInternalNo = :policy and DueDate > :day and Date >= :day"},
-          {"Conversion", "select max(ApplicableFrom) from Conversion where PolicyPropInternalNo = :policy and ApplicableFrom > :day and " +
-                             conversion::bringsTerms}})
-        if (const QDate day = Db().Date(latest, {{"policy", claim.Value(policyKey)}, {"day", DateOf(claim)}}); day.isValid())
-            found << Tr(kind) + ' ' + FormatDate(day);
+    const QStringList found = DocumentsAfter(claim, DateOf(claim));
     Refuse(!found.isEmpty(), found.join(",\n") + ", Details exists for this Policy No  .Claim can't be Saved.", date);
 }
 

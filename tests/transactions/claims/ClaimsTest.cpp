@@ -443,6 +443,11 @@ TEST_P(Claims, OnAnotherPolicyOfWhoHasDiedHaveTheDayOfHisDeath)
     EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"DiedInternalNo", int(client)}}), died);
     EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"DiedInternalNo", int(client)}, {"DiedInternalNo", int(wife)}}), Today());
     EXPECT_EQ(dayOf({{policyKey, couples}, {"MaturityType", "DT"}, {"Date", typed}, {"DiedInternalNo", int(client)}}), typed);
+
+    const int collected = AddPolicy({2020, 11, 20}, {2026, 11, 20});
+    Add(PremiumDeposit(), {{policyKey, collected}, {"Date", QDate(2026, 12, 1)}, {"NoOfInstallment", 1}});
+    EXPECT_EQ(dayOf(ClaimOf(collected, "DT")), Today()) << "his bank has paid a premium since";
+    EXPECT_EQ(Save(claim), "");
 }
 
 TEST_P(Claims, ADeathTellsOnceToWhomTheFamilysLettersGo)
