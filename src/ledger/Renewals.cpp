@@ -34,7 +34,9 @@ QDate Renewals::First(QDate reminder) const { return GetNearestDueDate("Y", remi
 
 QDate Renewals::Asked(QDate due, QDate paidOn) const
 {
-    if (!IsOfCommencement(paidOn)) return std::max(due, First(due));
+    // The first premium of a book that is typed late is paid by a deposit of today.
+    const bool isPaidLate = IsOfCommencement(due) && paidOn < begun.addYears(1).addDays(-paidEarly);
+    if (!IsOfCommencement(paidOn) && !isPaidLate) return std::max(due, First(due));
     while (due > std::min(halfYear, paidOn.addMonths(6))) due = due.addYears(-1);
     return due;
 }
@@ -66,7 +68,8 @@ void PostRenewals(Database& db)
     const Keys lacking =
         KeysOf(db.Run("select OtherPolicyInternalNo from OtherPolicy as p where LastUnPaidPremium is not null and " + AreRenewed("p") +
                       " and OtherPolicyInternalNo not in "
-                      "(select OtherPolicyInternalNo from OtherPolicyPremium where OtherPremiumDepositInternalNo is null)"));
+                      "(select OtherPolicyInternalNo from OtherPolicyPremium where OtherPremiumDepositInternalNo is null) and not " +
+                      IsRenewedByAnother("p", "p.LastUnPaidPremium")));
     if (!lacking.empty()) PostOtherPremiums(db, lacking);
 }
 

@@ -45,19 +45,23 @@ TEST_P(Session, ANewDayBeginsWithWhatIsDoneFirst)
     EXPECT_EQ(user.said, QStringList());
 }
 
-// A medical policy that was entered with an earlier version.
+// Medical policies that were entered with an earlier version. The one of 2025 was renewed as a new policy.
 TEST_P(Session, BringsTheRenewalsThatWereNeverDue)
 {
     const Answers user;
     Put(*db, "Company", {{"CompanyShortName", "SHLD"}, {"CompanyName", "Sahyadri Health Insurance"}, {"CompanyType", "G"}});
-    Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", 1}, {"Date", QDate(2026, 3, 15)}, {"Type", "OTP"}});
-    Put(*db, "OtherPolicy",
-        {{"OtherPolicyInternalNo", 1},
-         {"CompanyShortName", "SHLD"},
-         {"Term", 1},
-         {"PremiumPayiTerm", 1},
-         {"Mode", "Y"},
-         {"LastUnPaidPremium", QDate(2027, 3, 15)}});
+    for (const int year : {2025, 2026}) {
+        Put(*db, "InsuranceTransaction", {{"TransactionInternalNo", year}, {"Date", QDate(year, 3, 15)}, {"Type", "OTP"}});
+        Put(*db, "OtherPolicy",
+            {{"OtherPolicyInternalNo", year},
+             {"HolderInternalNo", 1},
+             {"CompanyShortName", "SHLD"},
+             {"PlanName", "Mediclaim"},
+             {"Term", 1},
+             {"PremiumPayiTerm", 1},
+             {"Mode", "Y"},
+             {"LastUnPaidPremium", QDate(year + 1, 3, 15)}});
+    }
     for (const int start : {1, 2}) {
         BeginSession(*db);
         EXPECT_EQ(db->Date("select max(DueDate) from OtherPolicyPremium"), QDate(2027, 3, 15)) << start;

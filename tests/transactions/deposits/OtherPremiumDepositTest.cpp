@@ -198,7 +198,7 @@ TEST_P(OtherInsurers, PoliciesForAYearOfAnyGeneralInsurerAreRenewed)
         EXPECT_EQ(Save(policy), "");
         return policy.Key().toInt();
     };
-    for (const auto& [name, type] : {std::pair("SHLD", "G"), {"TRVL", "O"}})
+    for (const auto& [name, type] : {std::pair("SHLD", "G"), {"CARE", "G"}, {"TRVL", "O"}})
         Put(*db, "Company", {{"CompanyShortName", name}, {"CompanyName", name}, {"CompanyType", type}});
     const QDate first(2025, 10, 15);
     const int medical = sell("SHLD", 1, first), life = sell("TRVL", 1, first), longer = sell("SHLD", 2, first);
@@ -207,7 +207,10 @@ TEST_P(OtherInsurers, PoliciesForAYearOfAnyGeneralInsurerAreRenewed)
         EXPECT_EQ(Texts(Begin(deposit, {{"Date", QDate(2025, 10, 14)}, {otherKey, key}, {"NoOfInstallment", 1}}), {"FUP"}), "15/10/2025");
         EXPECT_EQ(Save(deposit), "");
     }
-    EXPECT_EQ(next(medical) + '|' + next(longer), "15/10/2026|");
+    const int typedLate = sell("CARE", 1, first);
+    Begin(deposit, {{"Date", QDate(2026, 5, 20)}, {otherKey, typedLate}, {"NoOfInstallment", 1}});
+    EXPECT_EQ(Save(deposit), "");
+    EXPECT_EQ(next(medical) + '|' + next(longer) + '|' + next(typedLate), "15/10/2026||15/10/2026");
 
     // The type of an insurer is put right, and a slip in it leaves no trace.
     EntityModule company(*db, Company());
