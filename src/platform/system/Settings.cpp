@@ -78,11 +78,12 @@ QString DataFolder(const QString& inner)
 }
 
 // Earlier versions wrote the folder in the data folder into the settings by themselves. Copied to another computer, these name a home that isn't
-// there.
+// there. If it is there, an office shares the folder of its first desk.
 QString GetDocumentsFolder()
 {
     const QString chosen = PeekRegValue("DocumentsFolder", "").toString();
-    return chosen.isEmpty() || chosen.endsWith("/.local/share/Korvell/Trivenska/Documents") ? DataFolder("Documents") : chosen;
+    const bool isOfFormerHome = chosen.endsWith("/.local/share/Korvell/Trivenska/Documents") && !QFileInfo(chosen).isDir();
+    return chosen.isEmpty() || isOfFormerHome ? DataFolder("Documents") : chosen;
 }
 
 QString ReadIniString(const QString& file, const QString& section, const QString& key, const QString& start)

@@ -96,6 +96,11 @@ TEST(Settings, AnOfficeChoosesItsDocumentsFolder)
     EXPECT_TRUE(PeekRegValue("DocumentsFolder", "").toString().isEmpty()) << "Copied to another computer, the settings would name this home.";
     WriteRegValue("DocumentsFolder", "/home/asha/.local/share/Korvell/Trivenska/Documents");    // by an earlier version
     EXPECT_EQ(GetDocumentsFolder(), own);
+    const QTemporaryDir firstDesk;
+    const QString shared = firstDesk.filePath(".local/share/Korvell/Trivenska/Documents");
+    QDir().mkpath(shared);
+    WriteRegValue("DocumentsFolder", shared);
+    EXPECT_EQ(GetDocumentsFolder(), shared);
     WriteRegValue("DocumentsFolder", "/srv/office");
     EXPECT_EQ(GetDocumentsFolder(), "/srv/office");
 }
