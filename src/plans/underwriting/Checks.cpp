@@ -28,7 +28,7 @@ std::optional<Money> TDMPlan::ValueOf(Of what, const TPolicyDetail& policy) cons
     case Of::Premium: return policy.Premium;
     case Of::AnnualPremium: return GetAnnualisedAmount(policy.Mode, policy.Premium);
     case Of::Annuity:
-        if (traits.unitLinked && policy.Annuity == 0) return {};    // Nobody knows yet what the fund will buy.
+        if (policy.Annuity == 0) return {};    // Nobody knows yet what the fund will buy, or the tariff can't tell it.
         return policy.Annuity;
     case Of::Term: return policy.Term;
     case Of::Ppt: return policy.PremiumPayingTerm;
