@@ -48,12 +48,14 @@ void NoteUnpaid(Database& db, const Keys& policies, QDate day)
     });
 }
 
-// What a bank or an employer collects is paid on its due day, though files of the insurer don't have it yet. Only a bank's debit can come back.
+// What a bank or an employer collects is paid on its due day, though the insurer's next file doesn't have it yet. A bank's debit can come back: where
+// a file has the policy a month behind, it has.
 void NoteReturns(Database& db)
 {
     db.Transaction([&] {
         db.Run("update PremiumDue set UnpaidOn = null where UnpaidOn is not null and PremiumAmount > AdjustAmount and DueDate <= :today and "
-               "PolicyPropInternalNo in (select PolicyPropInternalNo from PolicyProposal where ECS = 1 or Mode in ('E', 'S'))",
+               "exists (select 1 from PolicyProposal as p where p.PolicyPropInternalNo = PremiumDue.PolicyPropInternalNo and (p.Mode = 'S' or "
+               "((p.ECS = 1 or p.Mode = 'E') and PremiumDue.UnpaidOn <= AddMonths(p.LastUnPaidPremium, 1))))",
                {{"today", Today()}});
         db.Run("update PremiumDue set UnpaidOn = Day from (select PolicyPropInternalNo as Policy, max(BounceDate) as Day from PremiumDeposit "
                "join PolicyProposal using (PolicyPropInternalNo) where DepositType = 'P' and BounceDate is not null and Mode <> 'S' "

@@ -398,6 +398,7 @@ TEST_P(Imports, APremiumCountsAfterTheLastDayOnWhichItWasKnownToBeUnpaid)
                  {"4", {{2026, 2, 5}}, {2026, 4, 2}, false, "2026-04-03", "2027-04-06"},
                  {"5", {{2026, 2, 5}, {2026, 4, 5}}, {}, true, "2026-03-15", "2027-03-15"},
                  {"6", {{2026, 2, 5}, {2026, 4, 5}}, {2026, 4, 2}, true, "2026-04-03", "2027-03-15"},
+                 {"8", {{2026, 4, 20}}, {}, true, "2026-04-21", "2027-03-15"},               // The debit has failed, and the client has paid himself.
                  {"7", {{2026, 2, 5}}, {2026, 5, 7}, false, "2026-05-07", "2027-04-06"}};    // paid again on the day on which the cheque came back
     for (const auto& c : cases) {
         for (const QDate day : c.filesBefore) import(c.number, day, 2026);
@@ -412,7 +413,7 @@ TEST_P(Imports, APremiumCountsAfterTheLastDayOnWhichItWasKnownToBeUnpaid)
     }
 
     months = 1;    // An employer deducts the premium in time, and the insurer gets it later.
-    for (const int year : {2026, 2027}) import("8", {year, 4, 5}, year);
+    for (const int year : {2026, 2027}) import("9", {year, 4, 5}, year);
     EXPECT_EQ(paidOn().section(' ', 0, 0), "2026-03-15");
 }
 
