@@ -7,6 +7,7 @@
 #include "platform/entity/TickAll.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
+#include "platform/system/Tr.h"
 #include "transactions/deposits/FupUpdates.h"
 
 using namespace entity;
@@ -103,10 +104,11 @@ void Update(Row choices, const std::function<void()>& takeBackup)
         ReloadPolicies(choices);    // What was recorded before the failure is no longer behind.
         throw;
     }
-    const bool isUpdated = skipped.size() < std::ssize(updates);
-    ask->Say(skipped.isEmpty() ? "FUP Updated Successfully"
-                               : QString(isUpdated ? "FUP Updated Successfully. Policies skipped : %1" : "No FUP was updated. Policies skipped : %1")
-                                     .arg(skipped.join(", ")));
+    if (skipped.isEmpty()) return ask->Say("FUP Updated Successfully");
+    const char* told =
+        skipped.size() < std::ssize(updates) ? "FUP Updated Successfully. Policies skipped : %1" : "No FUP was updated. Policies skipped : %1";
+    skipped.prepend(Tr(told).arg(skipped.size()));
+    ask->Show("FUP Updation", skipped);
 }
 
 void TickAgencies(Row choices)

@@ -68,12 +68,12 @@ TEST_P(BulkUpdate, RecordsDepositsOnlyAfterTheBackupAskedFor)
         EXPECT_EQ(db->Int("select count(*) from PremiumDeposit"), 1);
     }
     EXPECT_EQ(Save(tool), "");
-    EXPECT_EQ(answers.said.last(), "FUP Updated Successfully. Policies skipped : 958999002") << "it has a deposit of today";
+    EXPECT_EQ(answers.said.last(), "FUP Updated Successfully. Policies skipped : 1\n958999002") << "it has a deposit of today";
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal order by PolicyNo limit 2"), QStringList({"10/01/2027", "10/11/2026"}));
     tool.FormRefresh();
     Fill(tool, {{"AllPolicies", true}});
     EXPECT_EQ(Save(tool), "");
-    EXPECT_EQ(answers.said.last(), "No FUP was updated. Policies skipped : 958999002");
+    EXPECT_EQ(answers.said.last(), "No FUP was updated. Policies skipped : 1\n958999002");
 }
 
 // A yearly policy's last premium of its paying term may be paid too. No due follows it.
@@ -103,7 +103,7 @@ TEST_P(BulkUpdate, GoesOnAfterAPolicyThatAnotherDeskPaysMeanwhile)
     tool.Set("Policies").At(0)["NewFUPDate"] = QDate(2027, 2, 10);
     user.pay = [&] { Add(PremiumDeposit(), {{policyKey, policy}, {"NoOfInstallment", 1}}); };
     EXPECT_EQ(Save(tool), "");
-    EXPECT_EQ(user.said.last(), "FUP Updated Successfully. Policies skipped : 958999001, 958999002");
+    EXPECT_EQ(user.said.last(), "FUP Updated Successfully. Policies skipped : 2\n958999001\n958999002");
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal where Mode <> 'H' order by PolicyNo"),
               QStringList({"10/10/2026", "10/11/2026", "10/09/2026", "10/01/2027"}));
 }
@@ -117,7 +117,7 @@ TEST_P(BulkUpdate, PaysNothingThatAnotherDeskHasFoundUnpaidMeanwhile)
     returned.Set().Current()["BounceDate"] = Today();
     returned.FormSave();
     EXPECT_EQ(Save(tool), "");
-    EXPECT_EQ(answers.said.last(), "No FUP was updated. Policies skipped : 958999005, 958999002") << "the other one has a deposit of today";
+    EXPECT_EQ(answers.said.last(), "No FUP was updated. Policies skipped : 2\n958999005\n958999002") << "the other one has a deposit of today";
 }
 
 TEST_P(BulkUpdate, PaysNoFutureDueOfAPolicyFromAMonthsEnd)
@@ -151,7 +151,7 @@ TEST_P(BulkUpdate, ANoSkipsThatPolicyOnly)
     EXPECT_EQ(update({2027, 2, 10}), "");
     EXPECT_TRUE(user.said.contains("Policy No 958999005 : Deposits are being made for future due date(s)  starting from 10/01/2027. Continue?"))
         << qPrintable(user.said.join('|'));
-    EXPECT_EQ(user.said.last(), "FUP Updated Successfully. Policies skipped : 958999002, 958999005") << "the other one has a deposit of today";
+    EXPECT_EQ(user.said.last(), "FUP Updated Successfully. Policies skipped : 2\n958999002\n958999005") << "the other one has a deposit of today";
     EXPECT_EQ(Stored("select LastUnPaidPremium from PolicyProposal where PolicyNo in ('958999001', '958999005', '958999006') order by PolicyNo"),
               QStringList({"10/01/2027", "10/11/2026", "10/01/2027"}));
     EXPECT_EQ(update({2027, 12, 10}), "Policy No 958999005 : This Plan does not allow payment of advance Isntallment");
