@@ -28,7 +28,8 @@ QStringList MadeUpFile(int policies)
                          .birth = QDate(1960, 1, 1).addDays(i / 2),
                          .commencement = start,
                          .fup = start.addYears(2026 - start.year()),
-                         .modeMonths = months[i % 5]}
+                         .modeMonths = months[i % 5],
+                         .nominee = MadeUpName(i / 2 ^ 1) + " PATIL"}
                     .Text();
     }
     return text;
@@ -87,7 +88,8 @@ TEST_P(Import, PeopleOfOneWard)
         DataLine line{.policyNo = QString::number(900'000'000 + i),
                       .holder = MadeUpName(i) + ' ' + MadeUpName(i % 400),
                       .add1 = "WARD NO 5",
-                      .birth = QDate(1960, 1, 1).addDays(i)};
+                      .birth = QDate(1960, 1, 1).addDays(i),
+                      .nominee = MadeUpName(i ^ 1) + ' ' + MadeUpName((i ^ 1) % 400)};
         ward << line.Text();
         line.add1 = QString("FLAT NO %1 SHANTI NIWAS").arg(i);
         flats << line.Text();

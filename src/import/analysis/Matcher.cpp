@@ -201,14 +201,17 @@ bool Matcher::IsAnother(const TPolicyRecord& record, const StoredPolicy& stored)
 
 void Matcher::Finish()
 {
-    const auto find = [this](const TPolicyRecord& record, int holder, int home) {
+    const auto join = [this](const TPolicyRecord& record, int person, int home) {
+        if (record.familyCode.isEmpty() && !developmentOfficer) JoinHomes(people[person].home, home);
+    };
+    const auto find = [&](const TPolicyRecord& record, int holder, int home) {
         Newcomer second = ProposerOf(record);
         second.other = holder;
         const int person = Find(second, home);
         if (person == none) return none;
         if (people[person].home == none) MoveTo(person, home);
         const int row = RowOf(person);
-        if (record.familyCode.isEmpty() && !developmentOfficer) JoinHomes(people[person].home, home);
+        join(record, person, home);
         return row;
     };
     for (WorkPolicy& policy : book.policies) {
@@ -234,6 +237,17 @@ void Matcher::Finish()
         const int second = find(record, personByKey.value(stored.holder, none), home);
         if (!stored.proposer) change.proposer = second;
         if (lacksLife) change.jointHolder = second;
+    }
+    // Who is named as nominee lives with the holder. In a village nothing else may tell whose wife she is.
+    for (const WorkPolicy& policy : book.policies) {
+        const TPolicyRecord& record = policy.record;
+        if (record.nominee.isEmpty()) continue;
+        Newcomer nominee = Born(record.nominee, record.address, {}, {});
+        nominee.to = Today();
+        nominee.knowsFamily = nominee.isProposer = nominee.isNominee = true;    // It is found as proposers are, but may be a child.
+        nominee.other = personByRow[policy.holder];
+        const int home = people[nominee.other].home, person = Find(nominee, home);
+        if (person != none && people[person].home != none) join(record, person, home);
     }
     for (const Home& home : homes)
         if (home.row == none) book.otherFamilies.push_back(home.family);
@@ -342,10 +356,12 @@ int Matcher::Find(const Newcomer& one, int home) const
         }
     };
     weigh(peopleByName.value(one.name.anyOrder));
+    if (one.isNominee && (best == none || people[best].home == home)) return best;    // He joins nobody.
     weigh(peopleByBirth.value(one.born));
     if (home != none) weigh(homes[home].people);
-    for (const Places::Neighbour& near : places.Near(one.place))
-        for (const Known& known : homesAt[near.place]) weigh(homes[known.home].people);
+    if (!one.isNominee)
+        for (const Places::Neighbour& near : places.Near(one.place))
+            for (const Known& known : homesAt[near.place]) weigh(homes[known.home].people);
     const auto isHisName = [&](const Name* name) { return Compare(*name, one.name) == NameLikeness::Same; };
     return isOneOfTwo && (one.isProposer || std::ranges::none_of(people[best].names, isHisName)) ? none : best;
 }

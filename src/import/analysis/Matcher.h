@@ -66,6 +66,7 @@ private:
         QString sex{};
         bool isChild = false;
         bool isProposer = false;
+        bool isNominee = false;      // Only a neighbour of this very name is he: each line has one, too many to be held against a whole village.
         bool knowsFamily = false;    // Then a namesake in town is somebody else.
         bool isNew = false;          // Nobody in the tree is he.
         int other = none;            // He isn't this person, whom the line names beside him.

@@ -312,14 +312,9 @@ protected:
         several(Twice, members);
         several(Apart, families);
         for (const auto& [family, its] : houses) {    // Who has to be taken out of it, so that only those of one house stay.
-            QStringList lines;
-            int all = 0, most = 0;
-            for (const auto& [house, theirs] : its) {
-                all += int(theirs.size());
-                most = std::max(most, int(theirs.size()));
-                lines << theirs.begin()->second;
-            }
-            count.Add(Stranger, all - most, lines.join("  |  "));
+            const auto most = std::ranges::max_element(its, {}, [](const auto& house) { return house.second.size(); });
+            for (const auto& [house, theirs] : its)
+                for (const auto& [member, line] : theirs) count.Add(Stranger, house != most->first, line + "  |  " + most->second.begin()->second);
         }
 
         std::map<int, QString> names;
@@ -357,9 +352,9 @@ protected:
             std::vector<Known> known;
             std::array<double, faults.size()> most;    // of each fault in all regions, in percent
         };
-        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 5, 26, 20, 2.3, 13, 1.4, 16, 0.2, 0.8, 35}},
-                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 7, 13, 0.3, 7, 0.9, 10, 0.2, 0.8, 2}},
-                         {"without ages", false, {Nothing}, {0.5, 12, 15, 21, 0.7, 9, 0.9, 8, 0.2, 0.8, 35}}};
+        const Way ways[]{{"new", false, {BirthDates, Ages}, {0.1, 5, 11, 10, 2.3, 13, 1.4, 16, 0.2, 0.8, 35}},
+                         {"entered by the agent", true, {BirthDates, Ages}, {0.1, 10, 2.5, 10, 0.3, 7, 0.9, 10, 0.2, 0.8, 2}},
+                         {"without ages", false, {Nothing}, {0.5, 12, 6, 9, 0.7, 9, 0.9, 8, 0.2, 0.8, 35}}};
         const int seed = qEnvironmentVariableIntValue("SEED"), books = std::max(2, qEnvironmentVariableIntValue("BOOKS"));
         const auto percent = [](const Share& share) { return 100.0 * share.wrong / std::max(1, share.all); };
         const auto print = [](const char* where, const Way& way, const Count& count) {

@@ -383,7 +383,7 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "PALLA VENKATA RAMANA"}, {.holder = "P V RAMANA"}},
          "Palla Venkata Ramana/Palla Venkata Ramana, Palla Venkata Ramana/Palla Venkata Ramana"},
         {{{.holder = "BIJU V", .add1 = "SREE VILAS", .pin = "670012"}, {.holder = "LEELA B", .add1 = "SREE VILAS", .pin = "670012", .birth = older}},
-         "Leela B/Biju V, Leela B/Leela B"},
+         "Biju V/Biju V, Leela B/Leela B"},
         {{{.holder = "BIJU V", .add1 = "KRISHI BHAVAN", .pin = "670012"},
           {.holder = "LEELA B", .add1 = "KRISHI BHAVAN", .pin = "670012", .birth = older}},
          "Biju V/Biju V, Leela B/Leela B"},
@@ -908,6 +908,36 @@ TEST_F(Matching, ThoseOfOnePolicyAreOneFamilyInAnyOrder)
     EXPECT_EQ(Tree(Read({movedOut, father, before})), "V.Ravi/V.Ravi, K.Velu/K.Velu, V.Ravi/V.Ravi") << "he has moved out since";
     SaveImport(Read({mother}));
     EXPECT_EQ(Tree(Read({couple, ofChild})), "V.Mala/K.Velu, V.Mala/V.Raju") << "a stored family stays as it is";
+}
+
+TEST_F(Matching, WhoIsNamedAsNomineeLivesWithTheHolder)
+{
+    const DataLine his{.holder = "RAJESH KUMAR", .add1 = "VILL SARAIYA", .nominee = "SMT SUNITA DEVI"},
+        hers{.holder = "SUNITA DEVI", .add1 = "VILL SARAIYA", .birth = {1985, 1, 1}};
+    const auto with = [](DataLine line, const auto& change) {
+        change(line);
+        return line;
+    };
+    const DataLine another = with(hers,
+                                  [](DataLine&line) {
+                                      line.birth = {1960, 1, 1};
+                                  }),
+                   elsewhere = with(hers, [](DataLine&line) { line.add1 = "VILL RAMPUR"; }),
+                   daughters = with(hers, [](DataLine&line) { line.holder = "GEETA KUMARI", line.nominee = "RAJESH KUMAR"; });
+    const std::pair<std::vector<DataLine>, QString> cases[] = {
+        {{his, hers}, "Rajesh Kumar/Rajesh Kumar, Rajesh Kumar/Sunita Devi"},
+        {{hers, his}, "Rajesh Kumar/Sunita Devi, Rajesh Kumar/Rajesh Kumar"},
+        {{his, hers, another}, "Rajesh Kumar/Rajesh Kumar, Sunita Devi/Sunita Devi, Sunita Devi(1)/Sunita Devi(1)"},
+        {{his, elsewhere}, "Rajesh Kumar/Rajesh Kumar, Sunita Devi/Sunita Devi"}};
+    for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
+    EXPECT_EQ(Tree(Read(cases[0].first, {.developmentOfficer = true})), "Rajesh Kumar/Rajesh Kumar, Sunita Devi/Sunita Devi");
+
+    SaveImport(Read({his}));
+    SaveImport(Read({elsewhere}));
+    EXPECT_EQ(Tree(Read({daughters})), "Rajesh Kumar/Geeta Kumari") << "in a later file";
+    db->Run("update Address set Add1 = 'Vill Saraiya'");
+    SaveImport(Read({his, hers}));
+    EXPECT_EQ(RowsOf(*db, "select count(distinct FamilyInternalNo) from Member"), QStringList("2")) << "stored families stay as they are";
 }
 
 TEST_F(Matching, AProposerWhoComesLaterIsTakenUpInTheStoredPolicy)
