@@ -84,13 +84,18 @@ void Bring(Database& db, Database& book, const QString& table)
     if (!rows.empty()) book.Insert("Live" + table, columns, rows);
 }
 
-// What the restored book must know of the runs and messages of the schedules. An SMS is the same one if it has the same key and number.
+// An SMS of the backup is the one of the live book, l, if it has the same key and number.
+const char* const isSame = "l.SMSID = SMSQueue.SMSID and l.MobileNo = SMSQueue.MobileNo";
+// Also while it is on its way to the gateway (communication/sms/Queue.h). One that was deleted from the history has only lost its texts.
+const char* const hasGoneOut = "(SentOn is not null or SentID <> 0 or (SentID = 0 and ReceivedOn is null and MessageID is null))";
+
+// What the restored book must know of the runs and messages of the schedules.
 const char* const keepSent = R"(
 -- A run of which nothing has gone out yet, as on a computer without an SMS account, is made again if its schedule still makes up for that day.
 delete from LiveSMSScheduleDetail where SMSScheduleID in
     (select SMSScheduleID from SMSSchedule where ExecuteOnMiss = 1 and AddDays(LiveSMSScheduleDetail.ExecOn, MaxMissDays) >= '%today')
     and SMSScheduleDetailID in (select SMSScheduleDetailID from LiveSMSQueue)
-    and SMSScheduleDetailID not in (select SMSScheduleDetailID from LiveSMSQueue where SMSScheduleDetailID is not null and (%out or MessageID is not null));
+    and SMSScheduleDetailID not in (select SMSScheduleDetailID from LiveSMSQueue where SMSScheduleDetailID is not null and (%hasGoneOut or MessageID is not null));
 
 -- Until the days of a run are over, its messages follow the book. One that waits to be confirmed goes if its schedule is off.
 delete from SMSScheduleDetail where (IsActive = 1 or FollowedOn is null) and SMSScheduleDetailID in
@@ -108,15 +113,15 @@ update SMSSchedule set NextExecOn = max(NextExecOn, case
     when ExecuteOnMiss = 1 or not exists (select 1 from LiveSMSSchedule) then '' else '%today' end) where IsActive = 1;
 
 -- What the gateway has given back looks sent in the backup. It waits again, unless its day is over.
-delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %same and (%out or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));
-update SMSQueue set SentOn = null, SentID = null, MessageID = null where SentOn is not null and exists (select 1 from LiveSMSQueue as l where %same);
-update SMSQueue set Subject = (select l.Subject from LiveSMSQueue as l where %same) where Subject is null;
+delete from SMSQueue where exists (select 1 from LiveSMSQueue as l where %isSame and (%hasGoneOut or (SMSQueue.SentOn is not null and SMSQueue.ScheduleOn < '%today')));
+update SMSQueue set SentOn = null, SentID = null, MessageID = null where SentOn is not null and exists (select 1 from LiveSMSQueue as l where %isSame);
+update SMSQueue set Subject = (select l.Subject from LiveSMSQueue as l where %isSame) where Subject is null;
 
 -- Who isn't in the backup may be entered again, and is told anew then. What the gateway still has for him is withdrawn.
 update LiveSMSQueue set MemberInternalNo = null, SMSScheduleID = null where MemberInternalNo not in
     (select m.MemberInternalNo from Member as m left join LiveMember as l on l.MemberInternalNo = m.MemberInternalNo
     where l.Name is null or m.Name = l.Name or m.ActualBirthDate = l.ActualBirthDate);
-insert into SMSQueue select * from LiveSMSQueue where (%out or MessageID is not null) and SMSID not in (select SMSID from SMSQueue);
+insert into SMSQueue select * from LiveSMSQueue where (%hasGoneOut or MessageID is not null) and SMSID not in (select SMSID from SMSQueue);
 
 -- However often backups are restored, no other run or message gets the key of one of these.
 update IdGenerator set Id = max(Id, coalesce((select l.Id from LiveIdGenerator as l where l.TableName = IdGenerator.TableName), 0))
@@ -133,11 +138,9 @@ void KeepSent(Database& db, const QString& backup)
         db.Reading([&] {
             for (const char* table : {"SMSQueue", "SMSSchedule", "SMSScheduleDetail", "IdGenerator", "Member"}) Bring(db, book, table);
         });
-        QString script = keepSent;
-        script.replace("%same", "l.SMSID = SMSQueue.SMSID and l.MobileNo = SMSQueue.MobileNo");
-        // One that was deleted from the history has only lost its texts.
-        script.replace("%out", "(SentOn is not null or SentID <> 0 or (SentID = 0 and ReceivedOn is null and MessageID is null))");
-        for (const QString& step : script.replace("%today", Today().toString(Qt::ISODate)).split(";\n")) book.Execute(step);
+        const QString script =
+            QString(keepSent).replace("%isSame", isSame).replace("%hasGoneOut", hasGoneOut).replace("%today", Today().toString(Qt::ISODate));
+        for (const QString& step : script.split(";\n")) book.Execute(step);
         for (const ColumnInfo& c : Schema::Get().Find("SMSQueue")->columns)
             if (!c.refTable.isEmpty())
                 book.Execute("update SMSQueue set " + c.name + " = null where " + c.name + " not in (select " + c.refColumn + " from " + c.refTable +

@@ -78,11 +78,11 @@ Differences Compare(Database& db, Row run, const CheckedRows& list, bool isNew, 
             continue;
         }
         // Without its subject, nobody can say what a message of a former version should be like now.
-        const bool isOpen = isOwn && row.Bit("IsActive") && !kept.contains(row.Value("SMSID")) && (isFollowed || row.Has("Subject"));
-        (isOpen ? open : gone).push_back(row);
+        const bool canChange = isOwn && row.Bit("IsActive") && !kept.contains(row.Value("SMSID")) && (isFollowed || row.Has("Subject"));
+        (canChange ? open : gone).push_back(row);
         for (const QString& subject : subjects) {
-            (isOpen ? toCome : row.Text("Remark") == sms::dayWasOver ? notWantedLate : told) << subject;
-            if (!isOpen && row.Date("ExecOn") == execOn) toldThatDay << subject;
+            (canChange ? toCome : row.Text("Remark") == sms::dayWasOver ? notWantedLate : told) << subject;
+            if (!canChange && row.Date("ExecOn") == execOn) toldThatDay << subject;
         }
     }
     // An overdue premium is asked for by each run anew. Of all that is still to come, one message is enough.

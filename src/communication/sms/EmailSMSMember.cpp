@@ -68,9 +68,9 @@ namespace {
 // A wish for a family goes to somebody else once the one has died after whom it is called. Where nobody lives, there is none.
 void LeaveOutTheDead(Database& db, std::vector<NamedValues>& rows, bool areFamilies)
 {
-    QHash<int, QString> others;
+    QHash<int, QString> others;    // to whom the wish goes in place of the one in the list; empty: nobody
     QSqlQuery found = db.Run(areFamilies ? "select f.FamilyInternalNo, f.PrintName, " + familyAddressee + " from Family as f"
-                                         : "select MemberInternalNo, Name, null from Member where DiedOn is not null");
+                                         : "select MemberInternalNo, Name, null as Addressee from Member where DiedOn is not null");
     while (found.next())
         if (found.value(1) != found.value(2)) others[found.value(0).toInt()] = found.value(2).toString();
     std::erase_if(rows, [&](NamedValues& row) {

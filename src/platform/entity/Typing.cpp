@@ -89,7 +89,11 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
         emit module.Waved();
     };
     try {
-        if (GoesOn(entry)) return done();
+        if (std::optional<WayBack> last = std::exchange(wayBack, std::nullopt); last && Revokes(entry, *last)) {
+            Revoke(*last);
+            if (entry.IsBackAt(last->entry.before)) return done();    // That stands there again.
+            entry = Put(entry);
+        }
         if (const std::optional<size_t> slip = SlipOf(entry); slip && GoesBack(*slip, entry))
             GoBack(*slip, entry);
         else
@@ -192,22 +196,22 @@ std::vector<Row> EntityModule::Typing::CurrentLines() const
     return lines;
 }
 
-// He has typed back what stood there before, which took the record past other entries, and that was the slip. Or he has emptied the field to type
-// another value, which takes the place of the former one.
-bool EntityModule::Typing::GoesOn(Entry& entry)
+// He had typed back what stood there before, so that the record went back past all that he had entered since. That was a slip if he now types the
+// other value again. Or he had only emptied the field, to type a new one.
+bool EntityModule::Typing::Revokes(const Entry& entry, const WayBack& last) const
 {
-    if (repeats || !wayBack) return false;
-    WayBack last = *std::exchange(wayBack, std::nullopt);
-    const bool isBack = entry.IsBackAt(last.entry.before);
-    if (last.until != undo.began || !last.entry.IsOf(entry) || !(isBack || last.entry.IsBackAt({}))) return false;
+    return last.until == undo.began && last.entry.IsOf(entry) && (entry.IsBackAt(last.entry.before) || last.entry.IsBackAt({}));
+}
+
+// Brings the record back to before that entry.
+void EntityModule::Typing::Revoke(WayBack& last)
+{
     const auto stay = qScopeGuard([lines = CurrentLines()] { GoTo(lines); });
     undo.TakeBack(last.from);
     undo.DoAgain(std::move(last.taken));
     undo.TakeBack(last.entry.place);
     undo.awaited.clear();
     entries = std::move(last.entries);
-    if (!isBack) entry = Put(entry);
-    return isBack;
 }
 
 // The field that `entry` is about was entered before.

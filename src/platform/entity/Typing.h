@@ -39,7 +39,6 @@ private:
     void NoteFilled(UndoLog::Place until);
     bool Follow(const entity::Entry& entered);
     void GoBack(size_t first, const entity::Entry& entry);
-    bool GoesOn(entity::Entry& entry);
     std::vector<Row> CurrentLines() const;
     entity::Entry Put(entity::Entry entry);
     Part& PartOf(const RecordSet& set) const;
@@ -69,6 +68,8 @@ private:
         std::vector<UndoLog::Turn> taken;
         entity::Entries entries;
     };
+    bool Revokes(const entity::Entry& entry, const WayBack& last) const;
+    void Revoke(WayBack& last);
     std::optional<WayBack> wayBack;
     const entity::Entry* putRight = nullptr;    // What the record is going back for.
     AskedBefore::Answers answers;

@@ -133,7 +133,7 @@ Report Make(Row settings)
     const auto [from, to] = whole ? LifeOfTheBook() : std::pair(settings.Date("from"), settings.Date("to"));
 
     Query query(settings);
-    query.TickedInAnyMode().In("p.PolicyPropInternalNo", "policies").Where("coalesce(p.PolicyStatus, '') <> 'E'");
+    query.InAgenciesAndStatuses().In("p.PolicyPropInternalNo", "policies").Where("coalesce(p.PolicyStatus, '') <> 'E'");
     const QString families = "f.Name, f.FamilyInternalNo, h.Name, h.MemberInternalNo";
     auto [lines, unrated] = ForecastOf(query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf(byMonth ? "G" : "", families)),
                                        settings, from, to, whole);

@@ -58,7 +58,7 @@ Report Make(Row settings)
     const bool byFamily = settings.Text("order") == "F";
     RequireDates(settings);
     Query query(settings);
-    query.TickedInAnyMode().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans").Where(hasGaps);
+    query.InAgenciesAndStatuses().In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans").Where(hasGaps);
     auto [lines, unrated] = GapsOf(
         query.Rows("select " + PolicyColumns() + FromPolicy() + "{where}" + OrderOf("G", byFamily ? "f.Name, FamilyName, FamilyInternalNo" : "")),
         settings);

@@ -31,7 +31,7 @@ Query& Query::Between(const QString& column)
     return Where(column + " between :from and :to", {{"from", settings.Date("from")}, {"to", settings.Date("to")}});
 }
 
-Query& Query::TickedInAnyMode() { return In("p.AgencyInternalNo", "agencies").In("p.PolicyStatus", "statuses"); }
+Query& Query::InAgenciesAndStatuses() { return In("p.AgencyInternalNo", "agencies").In("p.PolicyStatus", "statuses"); }
 
 Query& Query::OfTheLiving() { return Where("h.DiedOn is null"); }
 

@@ -17,9 +17,9 @@ public:
     Query& NotOlder(const QString& column);
     // The dates `from` and `to` of the settings, both included. Without one of them the report stops.
     Query& Between(const QString& column);
-    // The agencies and statuses that are ticked, of the policy p. Its mode is that of its first unpaid premium, so papers on premiums ask TakesMode
-    // for each.
-    Query& TickedInAnyMode();
+    // The agencies and statuses that are ticked, of the policy p. Modes come beside them: lists of policies take p.Mode, that of the first unpaid
+    // premium, and papers on premiums ask TakesMode for each.
+    Query& InAgenciesAndStatuses();
     // For letters: no policy p whose holder has died.
     Query& OfTheLiving();
 

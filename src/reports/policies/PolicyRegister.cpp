@@ -163,7 +163,7 @@ Report Make(Row settings)
 {
     if (settings.Text("order") == "K") return ClubMembership(settings);
     Query query(settings);
-    query.TickedInAnyMode().In("p.Mode", "modes").In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans");
+    query.InAgenciesAndStatuses().In("p.Mode", "modes").In("p.PolicyPropInternalNo", "policies").In("p.PlanInternalNo", "plans");
     if (settings.Has("from") && settings.Has("to")) query.Between("t.Date");
     const Order order = OrderFor(settings);
     const auto policies = query.Rows(Select() + "h.BirthDate, " + PolicyAddresses() + FromPolicy() + "{where}" + order.sql, {{"today", Today()}});

@@ -44,7 +44,7 @@ Report Make(Row settings)
     const QString by = settings.Text("order");
     Query query(settings);
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
-    query.TickedInAnyMode().In("p.Mode", "modes");
+    query.InAgenciesAndStatuses().In("p.Mode", "modes");
     const auto policies = query.Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
                                      Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const auto parts = ReadParts(KeysOf(policies, "PolicyPropInternalNo"));

@@ -73,20 +73,21 @@ std::vector<DueRow> FindDues(Query& query, const DueChoice& choice)
     query.Where("(p.PolicyStatus = 'M' or (p.EndedOn is null and coalesce(coalesce(p.MaturesOn, p.FundEndsOn) > :today, true)))",
                 {{"today", Today()}});
     const std::vector<Row> found = query.Rows(Sql(choice), range);
-    const QDate last = choice.byPayer ? std::max(choice.to, Today()) : choice.to;
+    const QDate last = choice.byPayer ? std::max(choice.to, Today()) : choice.to;    // Letters ask for all that is owed today.
     const auto policies = plans::ReadUnpaidPolicies(KeysOf(found, "PolicyPropInternalNo"), last);
     const auto terms = ledger::ReadTerms(Db(), KeysOf(found, "PolicyPropInternalNo"));
     std::vector<DueRow> rows = Worked(found, [&](Row row) {
         const plans::UnpaidPolicy policy = policies.value(row.Int("PolicyPropInternalNo"));
         const ledger::TermsHeld& held = *terms.constFind(row.Int("PolicyPropInternalNo"));
-        const bool isAlone = choice.each && !choice.byPayer;
-        const QDate upTo = isAlone ? row.Date("DueDate") : last, from = isAlone ? upTo : policy.FUP;
-        const auto isFound = [&](auto& due) { return due.Date >= from && due.Date <= upTo && TakesMode(query.settings, held.On(due.Date).mode); };
-        if (std::ranges::none_of(policy.Dues, isFound)) return DueRow{row};
-        DueRow due{row, policy.Dues.empty() ? Money() : policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
+        const bool isForOne = choice.each && !choice.byPayer;    // Else for all premiums up to the last day.
+        const QDate day = row.Date("DueDate"), upTo = isForOne ? day : last;
+        const auto isWanted = [&](const plans::Flow& due) {
+            return due.Date <= upTo && (!isForOne || due.Date == day) && TakesMode(query.settings, held.On(due.Date).mode);
+        };
+        if (std::ranges::none_of(policy.Dues, isWanted)) return DueRow{row};    // Without what it owes it is left out below.
+        DueRow due{row, policy.Dues[0].Amount, plans::GetArrears(policy, upTo)};
         // A list of each premium names its amount and terms; the others go by the first that is unpaid, as the policy does.
         if (choice.each) {
-            const QDate day = row.Date("DueDate");
             static_cast<Row&>(due) = OnTerms(row, held.On(day), day);
             if (const auto own = std::ranges::find(policy.Dues, day, &plans::Flow::Date); own != policy.Dues.end()) due.premium = own->Amount;
         }

@@ -62,7 +62,7 @@ Report Make(Row settings)
 {
     const QString by = settings.Text("order");
     Query query = ChosenForDues(settings);
-    query.TickedInAnyMode().NotOlder("u.FUP");
+    query.InAgenciesAndStatuses().NotOlder("u.FUP");
     const DueChoice choice{.from = settings.Date("from"), .to = settings.Date("to"), .each = by == "D", .order = by, .listsEnded = true};
     const std::vector<DueRow> rows = FindDues(query, choice);
 

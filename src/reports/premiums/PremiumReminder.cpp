@@ -110,7 +110,7 @@ Report Make(Row settings)
 
     const QDate from = settings.Date("from"), to = settings.Date("to");
     Query query(settings);
-    query.TickedInAnyMode().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
+    query.InAgenciesAndStatuses().Only("p.HolderInternalNo", "members").NotOlder("u.FUP");
     LeaveOutTheDead(query, letters.toFamily, "d.DueDate");
     return letters.Written(FindDues(query, {.from = from, .to = to, .each = letters.two, .order = settings.Text("order"), .byPayer = true}));
 }

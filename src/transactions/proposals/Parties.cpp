@@ -242,7 +242,9 @@ void FollowNominee(Row p)
 
 void FollowAppointee(Row p)
 {
-    if (const bool isMinor = HasMinorNominee(p); p.Woke("NomineeAge") && !(isMinor && p.Has("Appointee")))
+    // He goes once the nominee is grown up, and who was typed comes back once the nominee is a minor after all.
+    const bool isMinor = HasMinorNominee(p);
+    if (p.Woke("NomineeAge") && (!isMinor || !p.Has("Appointee")))
         for (const char* column : {"Appointee", "AppointeeRelationWithNominee", "ApointeeAge"}) FillInWhile(p, column, isMinor, {});
     const int appointee = NamedIn(p, "Appointee").key;
     const bool isAnother = p.Bit("IsAppointeeMember") || IsAnotherPerson(p.Text("FormerAppointee"), p.Text("Appointee"));

@@ -84,15 +84,15 @@ bool HadUsualCover(Row p)
 }
 
 // As much accident cover as the life can still take. A smaller amount that was chosen stays as far as that allows it. The sum that was found for the
-// premium or the annuity of a pension brings no more than it was found with.
+// premium or the annuity of a pension was found with the cover that stands there, and brings no more.
 void FollowSum(Row p)
 {
     if (!WokeAny(p, {"SumAssured", "PlanInternalNo", "HolderInternalNo", "Mode", "BackDating"}) && !IsLifePutRight(p)) return;
-    const Money most = MostCover(planLine.Read(p));
+    const Money most = MostCover(planLine.Read(p)), ofSum = p.Bit("IsSumFound") ? std::min(p.Amount("AccidentAmount"), most) : most;
     if (HadUsualCover(p))
         p["AccidentAmount"] = most;
     else
-        FillInUpTo(p, "AccidentAmount", p.Bit("IsSumFound") ? std::min(p.Amount("AccidentAmount"), most) : most, most);
+        FillInUpTo(p, "AccidentAmount", ofSum, most);
 }
 
 bool CanPrice(Row p)
