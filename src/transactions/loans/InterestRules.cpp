@@ -41,7 +41,7 @@ std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& lo
 {
     const ledger::Place own{DateOf(payment), payment.Int(ownKey)};
     ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), payment.Int(policyKey));
-    papers.Remove(own.second);
+    papers.Remove(own.document);
     // What a stored repayment has left is lent since. One that is new, or for another policy now, pays what the loan before it owes.
     if (!payment.Changed(policyKey) && payment.Has(firstDue))
         papers.loans[own] = {loan.amount - payment.Amount("Principal"), loan.grantedOn, payment.Date(firstDue)};
@@ -56,7 +56,7 @@ std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& lo
     const auto others = inTime(0);
     const bool isElsewhere = payment.IsNew() || payment.Changed(policyKey) || IsDateChanged(payment);
     int count = isElsewhere ? 0 : payment.Before("NoOfInstallment").toInt();
-    while (count < CountUpTo(own.first.addMonths(ledger::monthsAhead), loan.unpaid) && inTime(count + 1) == others + count + 1) ++count;
+    while (count < CountUpTo(own.day.addMonths(ledger::monthsAhead), loan.unpaid) && inTime(count + 1) == others + count + 1) ++count;
     std::vector<ledger::InterestDue> dues = duesWith(count);
     std::erase_if(dues, [&](const ledger::InterestDue& due) { return due.receipt != own; });
     return dues;

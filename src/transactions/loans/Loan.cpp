@@ -185,7 +185,7 @@ PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
     const ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), policyPropInternalNo).Before({day, document});
     if (papers.loans.empty()) return {};
     const auto& [place, loan] = *papers.loans.rbegin();
-    PreviousLoan previous{.amount = loan.amount, .date = place.first, .grantedOn = loan.grantedOn, .paidUpTo = papers.PaidUpTo({day, document})};
+    PreviousLoan previous{.amount = loan.amount, .date = place.day, .grantedOn = loan.grantedOn, .paidUpTo = papers.PaidUpTo({day, document})};
     std::ranges::copy_if(papers.Dues(), std::back_inserter(previous.unpaid), std::not_fn(&ledger::InterestDue::IsPaid));
     return previous;
 }
