@@ -48,12 +48,12 @@ void MoveInterest(Database& db, int policy, QDate before, QDate now)
     const LoanPapers papers = LoanPapersOf(loans.Rows(), deposits.Rows());
     LoanPapers corrected = papers;
     for (auto& [place, terms] : corrected.loans) {
-        const Lent wrong{plan, before, place.first, terms.amount, terms.grantedOn}, right{plan, now, place.first, terms.amount, terms.grantedOn};
+        const Lent wrong{plan, before, place.day, terms.amount, terms.grantedOn}, right{plan, now, place.day, terms.amount, terms.grantedOn};
         const QDate due = terms.firstDue;
         const bool isProposed = std::abs(wrong.FirstDue(papers.PaidUpTo(place)).daysTo(due)) <= 3;
-        terms.firstDue = isProposed || moved(due) <= place.first ? right.FirstDue(corrected.PaidUpTo(place)) : moved(due);
+        terms.firstDue = isProposed || moved(due) <= place.day ? right.FirstDue(corrected.PaidUpTo(place)) : moved(due);
         // A deposit tells what it has left of the loan.
-        for (const Row& row : {loans.Find({{"LoanInternalNo", place.second}}), deposits.Find({{"InterestPaymentInternalNo", place.second}})}) {
+        for (const Row& row : {loans.Find({{"LoanInternalNo", place.document}}), deposits.Find({{"InterestPaymentInternalNo", place.document}})}) {
             if (!row) continue;
             if (row.Amount("FirstInstallment") == wrong.InterestOn(due)) row["FirstInstallment"] = right.InterestOn(terms.firstDue);
             if (row.Amount("RemainingInstallment") == wrong.InterestOn(due.addMonths(6)))

@@ -33,12 +33,14 @@ bool IsAtTheHead(Row person)
 
 qint64 DaysApart(Row one, Row other) { return std::abs(one.Date("BirthDate").daysTo(other.Date("BirthDate"))); }
 
-// A husband may be years older than his wife, but hardly ten years younger. Many a mother is only sixteen years older than her son.
+// A husband may be years older than his wife, but not by a generation, as her father-in-law is. He is hardly ten years younger: many a mother is only
+// sixteen years older than her son.
 bool MayBeACouple(Row one, Row other)
 {
+    constexpr int generation = 18;    // years
     const bool isHeFirst = one.Text("Sex") == "M" || other.Text("Sex") == "F";
     const qint64 older = (isHeFirst ? one : other).Date("BirthDate").daysTo((isHeFirst ? other : one).Date("BirthDate"));
-    return older > -10 * 365 && older < fullAge * 365;
+    return older > -10 * 365 && older < generation * 365;
 }
 
 bool ShareAWedding(Row one, Row other) { return one.Has("WeddingAnniversary") && one.Date("WeddingAnniversary") == other.Date("WeddingAnniversary"); }
@@ -58,7 +60,8 @@ bool WereMarried(Row dead, Row other)
     return IsAtTheHead(dead) && IsAtTheHead(other) && MayBeACouple(dead, other);
 }
 
-// Of several people the relation tells, then the wedding date, then the nominee, then who is the nearest in age.
+// Of several people the relation to the head of the family tells: a couple stands there together or not at all, and two of one relation are rather
+// brother and sister. Then the wedding date tells, then the nominee, then who is the nearest in age.
 void SetWidow(Database& db, int person)
 {
     const QString nominees = "m.Name in (select Nominee from PolicyProposal where HolderInternalNo = :person)";

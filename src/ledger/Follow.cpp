@@ -86,12 +86,20 @@ Keys Owners(const Watch& watch, Row row)
 }
 }
 
+// What it does, in this order:
+//   1. It reads what billed premiums have earned, while the save can still be taken back for that.
+//   2. It notes deaths. The checks ask for them, since a rider may have waived premiums.
+//   3. It checks the documents as they were entered, before other records follow them.
+//   4. It changes what other records tell of these. Only then can it find a widow, who may be known as the nominee by her name.
+//   5. It moves the dues of a policy whose commencement was put right, since the services leave the first due where it stands.
+//   6. It runs the services, in any order.
+//   7. The lines of commission bills find the dues that are posted now, and tell what these earn.
 void Follow(Database& db, const std::vector<Row>& written)
 {
     const BilledEarnings earnings(db, written);
     std::vector<std::pair<const Watch*, Row>> rows;
     std::map<int, Row> headers, policies;
-    Keys gone, fresh;    // policies
+    Keys gone, fresh, recommenced;    // policies
     for (const Row& row : written) {
         const QString table = row.Table();
         if (table == "InsuranceTransaction") headers[row.Int("TransactionInternalNo")] = row;
@@ -103,12 +111,16 @@ void Follow(Database& db, const std::vector<Row>& written)
     }
     // A header alone stands for its document.
     std::vector<std::unique_ptr<Belongings>> documents;
-    for (const auto& [key, header] : headers)
+    for (const auto& [key, header] : headers) {
+        const QString type = header.Text("Type");
+        if (header.IsNew() || header.IsRemoved() || !Touched(header, "Date")) continue;
+        if (type == "POL") recommenced.insert(key);
         for (const Watch& watch : watched) {
-            if (header.IsNew() || header.IsRemoved() || watch.header != header.Text("Type") || !Touched(header, "Date")) continue;
+            if (watch.header != type) continue;
             documents.push_back(std::make_unique<Belongings>(db, watch.table, KeyOf(watch.table), Keys{key}));
             for (int i = 0; i < documents.back()->Count(); ++i) rows.push_back({&watch, documents.back()->At(i)});
         }
+    }
     // What goes with its policy needs neither check nor service.
     std::erase_if(rows, [&](const auto& r) { return gone.contains(r.second.Int(r.first->owner)); });
 
@@ -122,12 +134,7 @@ void Follow(Database& db, const std::vector<Row>& written)
     for (const auto& [watch, row] : rows)
         if (watch->follow) watch->follow(db, row);
     FollowPeople(db, written);
-    Keys recommenced;
-    for (const auto& [key, header] : headers)
-        if (header.Text("Type") == "POL" && !header.IsNew() && !header.IsRemoved() && Touched(header, "Date")) {
-            FollowCommencement(db, header, policies[key]);
-            recommenced.insert(key);
-        }
+    for (const int policy : recommenced) FollowCommencement(db, headers[policy], policies[policy]);
     for (const Watch& watch : watched)
         if (const auto due = work.extract(watch.service); due && watch.service) watch.service(db, due.mapped());
     MoveCommissionToDues(db, recommenced);

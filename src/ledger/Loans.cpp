@@ -9,6 +9,8 @@ namespace ledger {
 namespace {
 using Rows = std::vector<Row>;
 
+Place PlaceOf(Row document) { return {document.Date("Date"), document.Int(KeyOf(document.Table()))}; }
+
 // What is left of a loan after a deposit that repays principal: a loan under the deposit's own key.
 void KeepBalance(Row balance, Row deposit, Row loan)
 {
@@ -27,26 +29,24 @@ void KeepBalance(Row balance, Row deposit, Row loan)
 Rows Chain(RecordSet& loans, const Rows& stored, const Rows& deposits)
 {
     std::map<int, Row> balances;
-    std::map<std::pair<QDate, int>, Row> documents;
-    for (const Row& loan : stored) {
-        const int key = loan.Int("LoanInternalNo");
+    std::map<Place, Row> documents;
+    for (const Row& loan : stored)
         if (loan.Text("Type") == "PLN")
-            documents[{loan.Date("Date"), key}] = loan;
+            documents[PlaceOf(loan)] = loan;
         else
-            balances[key] = loan;
-    }
+            balances[loan.Int("LoanInternalNo")] = loan;
     for (const Row& deposit : deposits)
-        if (deposit.Amount("Principal") > 0) documents[{deposit.Date("Date"), deposit.Int("InterestPaymentInternalNo")}] = deposit;
+        if (deposit.Amount("Principal") > 0) documents[PlaceOf(deposit)] = deposit;
     Rows chain;
     for (const auto& [place, document] : documents) {
         Row loan = document;
         if (document.Table() == "InterestPayment") {
             if (chain.empty()) continue;
-            const auto known = balances.extract(place.second);
+            const auto known = balances.extract(place.document);
             loan = known ? known.mapped() : loans.Add();
             KeepBalance(loan, document, chain.back());
         }
-        if (!chain.empty()) chain.back()["InterestPaymentInternalNo"] = place.second;
+        if (!chain.empty()) chain.back()["InterestPaymentInternalNo"] = place.document;
         chain.push_back(loan);
     }
     for (const auto& [key, balance] : balances) loans.Remove(balance);
@@ -79,7 +79,7 @@ void KeepInterest(Database& db, RecordSet& dues, const Rows& stored, const Rows&
         due["LoanInternalNo"] = now.loan;
         due["DueDate"] = now.date;
         due["Amount"] = now.amount;
-        const auto deposit = std::ranges::find(deposits, now.receipt.second, [](Row one) { return one.Int("InterestPaymentInternalNo"); });
+        const auto deposit = std::ranges::find(deposits, now.receipt.document, [](Row one) { return one.Int("InterestPaymentInternalNo"); });
         for (const char* column : {"InterestPaymentInternalNo", "InterestPaymentDetailInternalNo"})
             due[column] = now.IsPaid() ? deposit->Value(column) : QVariant();
     }
@@ -98,11 +98,11 @@ std::vector<InterestDue> LoanPapers::Dues() const
         int months = 0;
         for (QDate due = terms.firstDue; terms.amount > 0 && due.isValid() && due <= end; due = terms.firstDue.addMonths(months += 6))
             if (MonthOf(due) > MonthOf(paid))    // It may have been paid ahead on the loan before.
-                open.push_back({due, months ? terms.remainingInstallment : terms.firstInstallment, place.second});
+                open.push_back({due, months ? terms.remainingInstallment : terms.firstInstallment, place.document});
         const auto next = std::next(loan);
         for (; receipt != receipts.end() && (next == loans.end() || receipt->first <= next->first); ++receipt)
             for (int left = receipt->second; left > 0; --left) {
-                const bool isInTime = !open.empty() && open.front().date <= receipt->first.first.addMonths(monthsAhead);
+                const bool isInTime = !open.empty() && open.front().date <= receipt->first.day.addMonths(monthsAhead);
                 std::vector<InterestDue>& from = isInTime || owed.empty() ? open : owed;
                 if (from.empty()) break;
                 from.front().receipt = receipt->first;
@@ -117,44 +117,43 @@ std::vector<InterestDue> LoanPapers::Dues() const
     return dues;
 }
 
-QDate LoanPapers::PaidUpTo(Place document) const
+QDate LoanPapers::PaidUpTo(Place place) const
 {
     QDate last;
     for (const InterestDue& due : Dues())
-        if (due.IsPaid() && due.receipt <= document) last = std::max(last, due.date);
+        if (due.IsPaid() && due.receipt <= place) last = std::max(last, due.date);
     return last;
 }
 
 void LoanPapers::Remove(int document)
 {
-    const auto isIt = [&](const auto& paper) { return paper.first.second == document; };
+    const auto isIt = [&](const auto& paper) { return paper.first.document == document; };
     std::erase_if(loans, isIt);
     std::erase_if(receipts, isIt);
 }
 
-LoanPapers LoanPapers::Before(Place document) const
+LoanPapers LoanPapers::Before(Place place) const
 {
     LoanPapers before = *this;
-    before.Remove(document.second);
-    before.loans.erase(before.loans.lower_bound(document), before.loans.end());
-    before.receipts.erase(before.receipts.lower_bound(document), before.receipts.end());
+    before.Remove(place.document);
+    before.loans.erase(before.loans.lower_bound(place), before.loans.end());
+    before.receipts.erase(before.receipts.lower_bound(place), before.receipts.end());
     return before;
 }
 
 LoanPapers LoanPapersOf(const Rows& loans, const Rows& deposits)
 {
-    const auto placeOf = [](Row document) { return Place(document.Date("Date"), document.Int(KeyOf(document.Table()))); };
     std::map<Place, Row> chain;
-    for (const Row& loan : loans) chain[placeOf(loan)] = loan;
+    for (const Row& loan : loans) chain[PlaceOf(loan)] = loan;
     LoanPapers papers;
     QDate grantedOn;
     for (const auto& [place, loan] : chain) {
-        if (loan.Text("Type") == "PLN") grantedOn = place.first;
+        if (loan.Text("Type") == "PLN") grantedOn = place.day;
         papers.loans[place] = {loan.Amount("Amount"), grantedOn, loan.Date("FirstUnpaidLoanInstallmentDate"), loan.Amount("FirstInstallment"),
                                loan.Amount("RemainingInstallment")};
         papers.end = loan.Date("ToDate");
     }
-    for (const Row& deposit : deposits) papers.receipts[placeOf(deposit)] = deposit.Int("NoOfInstallment");
+    for (const Row& deposit : deposits) papers.receipts[PlaceOf(deposit)] = deposit.Int("NoOfInstallment");
     return papers;
 }
 

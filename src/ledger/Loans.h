@@ -11,8 +11,12 @@ class TDMPlan;
 
 namespace ledger {
 
-// The place of a document among others of its policy: its day and, since those of one day follow each other as they were entered, its key.
-using Place = std::pair<QDate, int>;
+// The place of a document among others of its policy. Those of one day follow each other as they were entered, in the order of their keys.
+struct Place {
+    QDate day{};
+    int document = 0;
+    std::strong_ordering operator<=>(const Place&) const = default;
+};
 
 constexpr int monthsAhead = 2;    // Interest can be paid so long before it falls due.
 struct InterestDue {
@@ -20,8 +24,8 @@ struct InterestDue {
     Money amount{};
     int loan = 0;
     Place receipt{};    // that has paid it
-    bool IsPaid() const { return receipt.second; }
-    bool IsPaidInTime() const { return IsPaid() && date <= receipt.first.addMonths(monthsAhead); }
+    bool IsPaid() const { return receipt.document; }
+    bool IsPaidInTime() const { return IsPaid() && date <= receipt.day.addMonths(monthsAhead); }
 };
 
 // The papers of the loans on a policy. Which receipt pays which interest follows from them alone, so that one that is corrected, moved or deleted
@@ -41,9 +45,9 @@ struct LoanPapers {
     // What is paid, and what the last loan still asks for. A receipt pays the first dues that are open on the loan of its day, up to two months
     // ahead. Where none is, it has paid what was owed on the loans before, or else what comes next.
     std::vector<InterestDue> Dues() const;
-    QDate PaidUpTo(Place document) const;    // The last due that the receipts until then have paid.
+    QDate PaidUpTo(Place place) const;    // The last due that the receipts until then have paid.
     void Remove(int document);
-    LoanPapers Before(Place document) const;
+    LoanPapers Before(Place place) const;
 };
 LoanPapers ReadLoanPapers(Database& db, int policy);
 // The same from the rows of loans and of deposits.

@@ -25,7 +25,7 @@ void MoveNamed(Database& db, const QVariant& member, const QVariant& before, con
                {"Conversion", {"Nominee", "Appointee"}, ofPolicy},
                {"ConversionHistory", {"Nominee", "Appointee"}, ofPolicy}};
     for (const auto& [table, columns, where] : places) {
-        if (!areOne && where != own) return;
+        if (!areOne && where != own) continue;    // There it is still he who is named.
         QStringList moved, named;
         QSet<QString> told;
         for (const QString& column : columns) {

@@ -97,41 +97,47 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
 {
     Values asked = values;
     asked.emplace_back("day", asOn);
-    static const QString closingClaim = ClosingClaim(), stoppedFrom = StoppedFrom(), paidAfterDeath = PaidAfterDeath();
-    QSqlQuery row =
-        db.Run("select p.PolicyPropInternalNo, p.PolicyStatus, p.PlanInternalNo, p.Mode, p.Term, p.PremiumPayiTerm, t.Date, "
-               "p.LastUnPaidPremium, " +
-                   BirthDateForAges("m") + ", i.NearBirthday, " + closingClaim +
-                   ", case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
-                   "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
-                   "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end, "
-                   "p.EndedOn, p.PaysUntil, p.MaturesOn, p.FundEndsOn, m.DiedOn, second.DiedOn, second.MemberInternalNo, "
-                   "case when m.DiedOn is not null then (select max(life.DiedOn) " +
-                   otherLives + "not null) end, case when m.DiedOn is not null then exists (select 1 " + otherLives + "null) end, " + stoppedFrom +
-                   ", (select c.Term from Conversion as c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.Term is not null "
-                   "order by c.ConversionInternalNo desc limit 1), " +
-                   paidAfterDeath +
-                   " "
-                   "from PolicyProposal p "
-                   "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
-                   "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
-                   "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo "
-                   "left join Member second on second.MemberInternalNo = p.JointHolderInternalNo and i.JointLife = 1 where " +
-                   which,
-               asked);
-    const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
+    static const QStringList columns{
+        "p.PolicyPropInternalNo, p.PolicyStatus, p.EndedOn, p.PaysUntil, p.MaturesOn, p.FundEndsOn",
+        "p.PlanInternalNo, p.Term, p.PremiumPayiTerm, p.Mode",
+        ClosingClaim(),
+        "t.Date",
+        BirthDateForAges("m"),
+        "i.NearBirthday, m.DiedOn, second.DiedOn",
+        "case when m.DiedOn is not null then (select max(life.DiedOn) " + otherLives + "not null) end",
+        "second.MemberInternalNo is not null",
+        "case when m.DiedOn is not null then exists (select 1 " + otherLives + "null) end",
+        "p.LastUnPaidPremium",
+        PaidAfterDeath(),
+        StoppedFrom(),
+        "case when p.LastUnPaidPremium is not null and (p.Mode = 'P' or p.LastUnPaidPremium < :day) then "
+        "coalesce((select 1 from PremiumDue u where u.PolicyPropInternalNo = p.PolicyPropInternalNo "
+        "and u.PremiumAmount > u.AdjustAmount order by u.DueDate desc limit 1), 0) end",
+        "(select c.Term from Conversion as c where c.PolicyPropInternalNo = p.PolicyPropInternalNo and c.Term is not null "
+        "order by c.ConversionInternalNo desc limit 1)"};
+    QSqlQuery row = db.Run("select " + columns.join(", ") +
+                               " from PolicyProposal p "
+                               "join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo "
+                               "left join Member m on m.MemberInternalNo = p.HolderInternalNo "
+                               "left join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo "
+                               "left join Member second on second.MemberInternalNo = p.JointHolderInternalNo and i.JointLife = 1 where " +
+                               which,
+                           asked);
     while (row.next()) {
-        Status status{row.value(0).toInt(), {row.value(1).toString(), date(12), date(13), date(14), date(15)}};
+        auto next = [&, column = 0]() mutable { return row.value(column++); };    // one after the other
+        const auto nextDate = [&] { return Normal(Type::Date, next()).toDate(); };
+        Status status{next().toInt(), {next().toString(), nextDate(), nextDate(), nextDate(), nextDate()}};
+        const int plan = next().toInt(), storedTerm = next().toInt(), payingTerm = next().toInt();
+        const QString mode = next().toString(), claim = next().toString();
+        const QDate commencement = nextDate(), birth = nextDate();
+        const bool byNearBirthday = next().toBool();
+        const Deaths deaths{nextDate(), nextDate(), nextDate(), next().toBool(), next().toBool()};
+        const QDate firstUnpaid = nextDate(), firstPaidLate = nextDate(), stopped = nextDate();
+        const QVariant isOwing = next(), convertedTerm = next();    // null: not asked, and none
         Kept& now = status.now;
-        const int plan = row.value(2).toInt(), storedTerm = row.value(4).toInt(), payingTerm = row.value(5).toInt();
-        const QString mode = row.value(3).toString(), claim = row.value(10).toString();
-        const QDate commencement = date(6), birth = date(8);
-        const bool byNearBirthday = row.value(9).toBool();
-        const QVariant isOwing = row.value(11);    // null: not asked
-        const Deaths deaths{date(16), date(17), date(19), !row.value(18).isNull(), row.value(20).toBool()};
         const QDate died = deaths.End(plan),
                     day = died.isValid() ? std::min(died, asOn) : asOn;    // Until his heirs claim it, it stays as he left it.
-        const QDate late = died.isValid() ? date(23) : QDate(), unpaid = late.isValid() ? late : date(7);
+        const QDate late = died.isValid() ? firstPaidLate : QDate(), unpaid = late.isValid() ? late : firstUnpaid;
         const int term = storedTerm < 1 ? 100 - GetAgeOnDate(byNearBirthday, birth, commencement) : storedTerm;
         status.terms = {.PlanInternalNo = plan, .HolderBirthDate = birth, .DOC = commencement, .Term = term};
         if (!claim.isEmpty()) {
@@ -155,8 +161,8 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
             plans::TPolicyDetail life = status.terms;
             life.Mode = mode, life.PremiumPayingTerm = payingTerm;
             // A conversion may begin after the premiums that are still owed. Without them it never does.
-            if (!row.value(22).isNull() && !HasStoppedPaying(now.letter)) life.Term = row.value(22).toInt();
-            FindEnds(now, life, late.isValid() ? late : date(21));
+            if (!convertedTerm.isNull() && !HasStoppedPaying(now.letter)) life.Term = convertedTerm.toInt();
+            FindEnds(now, life, late.isValid() ? late : stopped);
         }
         take(status);
     }

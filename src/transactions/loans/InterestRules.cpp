@@ -35,28 +35,32 @@ int CountTicked(Row payment)
     return int(std::ranges::count_if(Dues(payment).Rows(), [](Row due) { return due.Bit("Selected"); }));
 }
 
-// The dues that the deposit can pay. Later ones that were entered first move on to the next dues, of which each must still be paid in time: else one
-// of them is this deposit, entered twice. What was owed on a loan before is none of them. What is stored has been paid.
+// The dues that the deposit can pay: those that it has paid as it is stored, and as many more as still fit. Later deposits that were entered first
+// then move on to the next dues, of which each must still be paid in time: else one of them is this deposit, entered twice. What was owed on a loan
+// before is none of them.
 std::vector<ledger::InterestDue> PayableDues(Row payment, const PreviousLoan& loan)
 {
     const ledger::Place own{DateOf(payment), payment.Int(ownKey)};
-    ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), payment.Int(policyKey));
-    papers.Remove(own.second);
+    ledger::LoanPapers others = ledger::ReadLoanPapers(Db(), payment.Int(policyKey));
+    others.Remove(own.document);
     // What a stored repayment has left is lent since. One that is new, or for another policy now, pays what the loan before it owes.
     if (!payment.Changed(policyKey) && payment.Has(firstDue))
-        papers.loans[own] = {loan.amount - payment.Amount("Principal"), loan.grantedOn, payment.Date(firstDue)};
+        others.loans[own] = {loan.amount - payment.Amount("Principal"), loan.grantedOn, payment.Date(firstDue)};
     const auto duesWith = [&](int instalments) {
+        ledger::LoanPapers papers = others;
         papers.receipts[own] = instalments;
         return papers.Dues();
     };
-    const auto inTime = [&](int instalments) {
+    const auto paidInTimeWith = [&](int instalments) {
         return std::ranges::count_if(duesWith(instalments),
                                      [&](const ledger::InterestDue& due) { return due.IsPaidInTime() && due.date > loan.date; });
     };
-    const auto others = inTime(0);
+    const auto paidByOthers = paidInTimeWith(0);
+    const auto doFit = [&](int instalments) { return paidInTimeWith(instalments) == paidByOthers + instalments; };
+    const int unpaid = CountUpTo(own.day.addMonths(ledger::monthsAhead), loan.unpaid);
     const bool isElsewhere = payment.IsNew() || payment.Changed(policyKey) || IsDateChanged(payment);
     int count = isElsewhere ? 0 : payment.Before("NoOfInstallment").toInt();
-    while (count < CountUpTo(own.first.addMonths(ledger::monthsAhead), loan.unpaid) && inTime(count + 1) == others + count + 1) ++count;
+    while (count < unpaid && doFit(count + 1)) ++count;
     std::vector<ledger::InterestDue> dues = duesWith(count);
     std::erase_if(dues, [&](const ledger::InterestDue& due) { return due.receipt != own; });
     return dues;

@@ -66,15 +66,14 @@ void CalcNetAmount(Row loan)
     loan["NetAmount"] = std::max(balance - loan.Amount("xCharge") - loan.Amount("RevivalDeduction"), Money());
 }
 
-// Names the dues whose interest was received already, where the change would ask for it on other terms or leave receipts without a loan. Empty if
-// there are none. Else an earlier loan takes the receipts of one that was entered by mistake.
+// Names the dues whose interest was received already, if that forbids to change or delete the loan. Empty if nothing does.
 QString CheckPaidInterestDues(Row loan, bool isDeleted = false)
 {
     const int key = loan.Int("LoanInternalNo");
     std::set<QDate> received;
     for (const int policy : std::set{loan.Before(policyKey).toInt(), loan.Int(policyKey)}) {
         ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), policy);
-        std::map<QDate, int> paid;
+        std::map<QDate, int> paid;    // on which loan
         for (const ledger::InterestDue& due : papers.Dues())
             if (due.IsPaid()) paid[due.date] = due.loan;
         papers.Remove(key);
@@ -82,13 +81,15 @@ QString CheckPaidInterestDues(Row loan, bool isDeleted = false)
             papers.loans[{DateOf(loan), key}] = {loan.Amount("Amount"), DateOf(loan), loan.Date(firstDue)};
             papers.end = std::max(papers.end, loan.Date("ToDate"));
         }
-        size_t inTime = 0;
-        for (const ledger::InterestDue& due : papers.Dues()) {
-            inTime += due.IsPaidInTime();
+        const std::vector<ledger::InterestDue> then = papers.Dues();
+        // On the changed loan they would have fallen due on other terms.
+        for (const ledger::InterestDue& due : then)
             if (due.IsPaid() && due.loan == key && paid.contains(due.date)) received.insert(due.date);
-        }
+        // All receipts must still pay a due of their time. Those of a loan that was entered by mistake do: they were for the loan before it. Else
+        // they would be left without a loan.
+        const bool doAllStillPay = std::ranges::count_if(then, &ledger::InterestDue::IsPaidInTime) >= std::ssize(paid);
         for (const auto& [due, of] : paid)
-            if (of == key && inTime < paid.size()) received.insert(due);
+            if (of == key && !doAllStillPay) received.insert(due);
     }
     if (received.empty()) return {};
     QStringList dates;
@@ -185,7 +186,7 @@ PreviousLoan FindPreviousLoan(int policyPropInternalNo, int document, QDate day)
     const ledger::LoanPapers papers = ledger::ReadLoanPapers(Db(), policyPropInternalNo).Before({day, document});
     if (papers.loans.empty()) return {};
     const auto& [place, loan] = *papers.loans.rbegin();
-    PreviousLoan previous{.amount = loan.amount, .date = place.first, .grantedOn = loan.grantedOn, .paidUpTo = papers.PaidUpTo({day, document})};
+    PreviousLoan previous{.amount = loan.amount, .date = place.day, .grantedOn = loan.grantedOn, .paidUpTo = papers.PaidUpTo({day, document})};
     std::ranges::copy_if(papers.Dues(), std::back_inserter(previous.unpaid), std::not_fn(&ledger::InterestDue::IsPaid));
     return previous;
 }
