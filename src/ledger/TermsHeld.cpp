@@ -6,7 +6,6 @@
 #include "ledger/Records.h"
 #include "plans/Plan.h"
 #include "plans/RiderTerms.h"
-#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -192,7 +191,7 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     if (!plan || &held == &periods.front()) return;
     plans::FormerPremiums& former = policy.Former;
     const QDate from = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
-    former.Next = {{from, policy.Premium - PaidForRiders(*plan, policy)}, PaidForTheSum(*plan, policy)};
+    former.Next = {{from, policy.Premium - plan->PaidForRiders(policy)}, plan->PaidForTheSum(policy)};
     // Where only the premium has changed, it was put right, as by an import.
     TermsHeld right = *this;
     const auto soldAs = [](const Terms& t) { return std::tie(t.plan, t.term, t.payingYears, t.mode, t.sumAssured, t.accidentAmount); };
@@ -207,7 +206,7 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     for (const plans::Flow& paid : right.Instalments(policy.DOC, from)) {
         if (const Period* const own = &right.PeriodOn(paid.Date); own != period) right.PutOn(*(period = own), true, then = policy);
         const auto part = [&](Money ofThen) { return Money::MulDiv(paid.Amount, ofThen, then.Premium); };
-        former.Paid.push_back({{paid.Date, part(then.Premium - PaidForRiders(*plan, then))}, part(PaidForTheSum(*plan, then))});
+        former.Paid.push_back({{paid.Date, part(then.Premium - plan->PaidForRiders(then))}, part(plan->PaidForTheSum(then))});
     }
 }
 
