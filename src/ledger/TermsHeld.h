@@ -42,6 +42,7 @@ private:
     friend QHash<int, TermsHeld> ReadTerms(Database& db, const QVariantList& policies);
     const Period& PeriodOn(QDate day) const;
     void PutOn(const Period& held, bool forRules, plans::TPolicyDetail& policy) const;
+    void TellFormerPremiums(const Period& held, plans::TPolicyDetail& policy) const;
 
     std::vector<Period> periods;
     std::vector<plans::TRider> riders;    // Of a converted policy, as they were sold.
