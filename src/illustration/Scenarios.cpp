@@ -16,7 +16,7 @@ using plans::BenefitArgs;
 BenefitArgs InYear(const LineRow& line, int year)
 {
     BenefitArgs args = OnAnniversary(line, year - 1);
-    if (!args.Former.IncludeRest) args.FUP = std::min(line.DOC.addYears(year), PremiumsEnd(line));
+    if (!args.Former.RestAtOnce) args.FUP = std::min(line.DOC.addYears(year), PremiumsEnd(line));
     ValueFund(line, args, args.AsOnDate);
     for (int before = 0; line.plan->traits.unitLinked && StopsEarly(line) && before < year - 1; ++before) {
         BenefitArgs then = OnAnniversary(line, before);

@@ -34,7 +34,7 @@ plans::BenefitArgs OnAnniversary(const LineRow& line, int year)
     TakeTerms(line, args.AsOnDate, args);
     // Whoever pays by the month has paid as much by the year's end as he who pays at its beginning. A fund has only what it was paid by the day.
     const QDate paid = line.plan->traits.unitLinked ? args.AsOnDate : line.DOC.addYears(year + 1).addDays(-1);
-    if (!args.Former.IncludeRest) args.FUP = std::min(plans::NextDue(args, paid), PremiumsEnd(line));
+    if (!args.Former.RestAtOnce) args.FUP = std::min(plans::NextDue(args, paid), PremiumsEnd(line));
     return args;
 }
 

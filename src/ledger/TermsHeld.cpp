@@ -6,7 +6,6 @@
 #include "ledger/Records.h"
 #include "plans/Plan.h"
 #include "plans/RiderTerms.h"
-#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -178,7 +177,7 @@ void TermsHeld::PutOn(const Period& held, bool forRules, plans::TPolicyDetail& p
     policy.Premium = goesOn ? terms.before.premium : terms.PremiumOn(std::min(plans::UnpaidFrom(policy), policy.AsOnDate));
     plans::FindShiftedDue(policy, held.from);    // They begin with a premium.
     if (isForRest && forRules) policy.FUP = policy.DOC.addYears(std::min(WholeYears(policy.DOC, policy.AsOnDate) + 1, terms.payingYears));
-    policy.Former = {.IncludeRest = isForRest};
+    policy.Former = {.RestAtOnce = isForRest};
     policy.Riders = riders;
     FitRiders(policy, held.newPremium);
 }
@@ -188,26 +187,43 @@ void TermsHeld::Put(plans::TPolicyDetail& policy, QDate day, const QString& stat
     if (!HaveChanged()) return;
     const Period& held = InForce(day, statusToday);
     PutOn(held, true, policy);
-    const plans::TDMPlan* plan = plans::FindPlan(policy.PlanInternalNo);
-    if (!plan || &held == &periods.front()) return;
-    plans::FormerPremiums& former = policy.Former;
-    const QDate from = former.IncludeRest ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
-    former.Next = {{from, policy.Premium - PaidForRiders(*plan, policy)}, PaidForTheSum(*plan, policy)};
-    // Where only the premium has changed, it was put right, as by an import.
-    TermsHeld right = *this;
+    if (&held != &periods.front() && plans::FindPlan(policy.PlanInternalNo)) TellFormerPremiums(held, policy);
+}
+
+// A conversion that has changed nothing but the premium put it right, as an import does: the right one was paid on the terms before, too.
+static void PutPremiumsRight(std::vector<Period>& periods, size_t last)
+{
     const auto soldAs = [](const Terms& t) { return std::tie(t.plan, t.term, t.payingYears, t.mode, t.sumAssured, t.accidentAmount); };
-    for (auto i = size_t(&held - periods.data()); i > 0; --i) {
-        const Period& now = right.periods[i];
-        Period& before = right.periods[i - 1];
+    for (size_t i = last; i > 0; --i) {
+        const Period& now = periods[i];
+        Period& before = periods[i - 1];
         if (now.terms.mode != "P" && soldAs(before.terms) == soldAs(now.terms))
             std::tie(before.terms.premium, before.newPremium) = std::tie(now.terms.premium, now.newPremium);
     }
+}
+
+// Fills in `Former`, for a policy that stands on the terms of `held`.
+void TermsHeld::TellFormerPremiums(const Period& held, plans::TPolicyDetail& policy) const
+{
+    const plans::TDMPlan& plan = *plans::FindPlan(policy.PlanInternalNo);
+    const auto partsOf = [&](const auto& of) { return plans::PremiumParts{of.Premium - plan.PaidForRiders(of), plan.PaidForTheSum(of)}; };
+    plans::FormerPremiums& former = policy.Former;
+    former.Until = former.RestAtOnce ? std::max(policy.DOC, held.terms.before.until).addDays(1) : held.from;
+    former.Present = partsOf(policy);
+
+    TermsHeld right = *this;
+    PutPremiumsRight(right.periods, size_t(&held - periods.data()));
     const Period* period = nullptr;
     plans::TPolicyDetail then;
-    for (const plans::Flow& paid : right.Instalments(policy.DOC, from)) {
-        if (const Period* const own = &right.PeriodOn(paid.Date); own != period) right.PutOn(*(period = own), true, then = policy);
-        const auto part = [&](Money ofThen) { return Money::MulDiv(paid.Amount, ofThen, then.Premium); };
-        former.Paid.push_back({{paid.Date, part(then.Premium - PaidForRiders(*plan, then))}, part(PaidForTheSum(*plan, then))});
+    for (const plans::Flow& paid : right.Instalments(policy.DOC, former.Until)) {
+        if (const Period& own = right.PeriodOn(paid.Date); &own != period) {
+            period = &own;
+            then = policy;
+            right.PutOn(own, true, then);
+        }
+        const plans::PremiumParts parts = partsOf(then);
+        const auto paidFor = [&](Money part) { return Money::MulDiv(paid.Amount, part, then.Premium); };
+        former.Paid.push_back({{paidFor(parts.WithAccident), paidFor(parts.ForTheSum)}, paid.Date});
     }
 }
 

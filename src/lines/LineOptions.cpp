@@ -6,7 +6,6 @@
 #include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
 #include "plans/PutRight.h"
-#include "plans/premium/ValuedPremium.h"
 #include "platform/entity/FillIn.h"
 
 // What the option dialog changes of an offered line.
@@ -17,7 +16,7 @@ const entity::Table planFunds{.name = "PlanNAVReturn", .via = "PlanInternalNo"};
 namespace {
 
 // The part of the premium that is chosen in the option dialog.
-Money PremiumForOptions(const PlanLine& line) { return line.ExtraPremium + plans::PaidForRiders(*line.Plan(), line); }
+Money PremiumForOptions(const PlanLine& line) { return line.ExtraPremium + line.Plan()->PaidForRiders(line); }
 
 struct FundFigure {
     const char* column;    // of PlanNAVReturn

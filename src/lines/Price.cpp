@@ -148,7 +148,7 @@ Money PremiumForCover(const TDMPlan& plan, const plans::TPolicyDetail& pension)
 {
     const Money accidentRate = plan.GetDABRate(pension, plan.GetAge(pension.HolderBirthDate, pension.DOC));
     const Money accidentOfYear = Money::MulDiv(accidentRate, pension.AccidentAmount, 1000);
-    return RoundAmount(accidentOfYear / std::max(GetInstalmentsInYears(pension.Mode, 1), 1)) + PaidForRiders(plan, pension);
+    return RoundAmount(accidentOfYear / std::max(GetInstalmentsInYears(pension.Mode, 1), 1)) + plan.PaidForRiders(pension);
 }
 
 // What the premium of a pension buys. Accidents are covered for no more than that, whatever amount stood beside a former price.

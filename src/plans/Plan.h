@@ -64,6 +64,8 @@ public:
     Money CalcPremiumWithoutRiders(const TPolicyDetail& policy, int year = 0) const;
     Money CalcBasicInstalment(const TPolicyDetail& policy) const;                     // of the sum assured alone: what values are worked out from
     Money InstalmentOf(const TPolicyDetail& policy) const;                            // the policy's own; that one where it has none
+    Money PaidForRiders(const TPolicyDetail& policy) const;                           // the part of its premium that is for riders
+    Money PaidForTheSum(const TPolicyDetail& policy) const;                           // the premium less riders and accident cover
     Money CalcPremiumWithoutDAB(const TPolicyDetail& policy, Money premium) const;    // after the accident cover has ended
     virtual std::vector<int> GetApplicableYearList() const;                           // policy years from which the tabular rate changes
     // Rates of the tariff and what changes them

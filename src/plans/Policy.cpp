@@ -125,7 +125,7 @@ QDate LastDue(const TPolicyDetail& policy)
 
 static bool HasPaidRest(const TPolicyDetail& policy, QDate before)
 {
-    return policy.Mode != "P" && policy.Former.IncludeRest && policy.Former.Next.Date <= before;
+    return policy.Mode != "P" && policy.Former.RestAtOnce && policy.Former.Until <= before;
 }
 
 int MonthsPaid(const TPolicyDetail& policy, QDate before)
@@ -141,8 +141,8 @@ int MonthsPaid(const TPolicyDetail& policy, QDate before)
 Money CountPremiums(const TPolicyDetail& policy, QDate before)
 {
     if (!HasPaidRest(policy, before)) return Money(MonthsPaid(policy, before)) / std::max(GetModeMonths(policy.Mode), 1);
-    const PaidPremium& rest = policy.Former.Paid.back();
-    return CountPremiums(policy, rest.Date) + rest.ForTheSum / policy.Former.Next.ForTheSum;
+    const FormerPremiums::Premium& rest = policy.Former.Paid.back();
+    return CountPremiums(policy, rest.Date) + rest.ForTheSum / policy.Former.Present.ForTheSum;
 }
 
 Money PaidShare(const TPolicyDetail& policy, Money amount)
@@ -154,10 +154,10 @@ Money PaidShare(const TPolicyDetail& policy, Money amount)
 std::vector<Flow> FirstPremiums(const TPolicyDetail& policy, Money count, Money premium, bool withCovers)
 {
     const FormerPremiums& former = policy.Former;
-    const auto part = withCovers ? &PaidPremium::Amount : &PaidPremium::ForTheSum;
+    const auto part = withCovers ? &PremiumParts::WithAccident : &PremiumParts::ForTheSum;
     std::vector<Flow> premiums;
-    for (const PaidPremium& paid : former.Paid) premiums.push_back({paid.Date, Money::MulDiv(premium, paid.*part, former.Next.*part)});
-    const QDate from = former.Paid.empty() ? policy.DOC : former.Next.Date;
+    for (const auto& paid : former.Paid) premiums.push_back({paid.Date, Money::MulDiv(premium, paid.*part, former.Present.*part)});
+    const QDate from = former.Paid.empty() ? policy.DOC : former.Until;
     const Money left = former.Paid.empty() ? count : count - CountPremiums(policy, from);
     for (int i = 0; i < left; ++i) premiums.push_back({from.addMonths(i * GetModeMonths(policy.Mode)), premium * std::min<Money>(left - i, 1)});
     return premiums;

@@ -43,14 +43,18 @@ struct Flow {    // a premium, a payout, a top-up, a withdrawal or a fund's pric
     Money Amount{};
 };
 
-struct PaidPremium : Flow {    // without riders
-    Money ForTheSum{};         // and without accident cover
+struct PremiumParts {                     // of one instalment without its riders
+    Money WithAccident{}, ForTheSum{};    // with the accident cover, and without
 };
 
 struct FormerPremiums {    // of a stored policy, on terms that a conversion has changed
-    std::vector<PaidPremium> Paid{};
-    PaidPremium Next{};          // one of today's, to compare them with, and the day from which they are asked for
-    bool IncludeRest = false;    // The last one was a single premium for all that were to come.
+    struct Premium : PremiumParts {
+        QDate Date{};
+    };
+    std::vector<Premium> Paid{};
+    QDate Until{};              // They fell due before this day.
+    PremiumParts Present{};     // One on the present terms, to compare them with.
+    bool RestAtOnce = false;    // A single premium has taken the place of all that were to come.
 };
 
 struct TPolicyDetail {

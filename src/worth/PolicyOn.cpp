@@ -70,16 +70,20 @@ PolicyParts ReadParts(Row policy)
 
 namespace {
 
-// The first premium that was unpaid on a day, also if it was paid since, and the first one on record. What is waived counts as paid when it falls
-// due.
-std::pair<QDate, QDate> UnpaidOn(QDate day, int policy)
+struct DuesOnRecord {
+    QDate first;
+    QDate firstUnpaid;    // on a day, also if it was paid since
+};
+
+// What is waived counts as paid when it falls due.
+DuesOnRecord ReadDues(int policy, QDate day)
 {
     RecordSet dues(Db(), "select min(d.DueDate) as FromDate, min(case when d.PremiumAmount > d.AdjustAmount or (coalesce(" + PaymentDay("d") +
                              ", d.DueDate) > :day and (d.DueDate > :day or not " + WasDeducted("d") +
                              ")) then d.DueDate end) as FUP from PremiumDue as d join PolicyProposal as p "
                              "on p.PolicyPropInternalNo = d.PolicyPropInternalNo where d.PolicyPropInternalNo = :policy");
     dues.Open({{"policy", policy}, {"day", day}});
-    return {dues.At(0).Date("FUP"), dues.At(0).Date("FromDate")};
+    return {dues.At(0).Date("FromDate"), dues.At(0).Date("FUP")};
 }
 
 // The first premium that falls due after a day; the end of premiums, if none does.
@@ -124,15 +128,19 @@ BenefitArgs PolicyOn(QDate day, Row p, const PolicyParts& parts)
     args.Riders = parts.riders;
     FindShiftedDue(args, args.FUP);
     ledger::TermsHeld terms = parts.terms;
+    bool hadPaidNoneOnRecord = false;
     const bool hasWaiver = std::ranges::count(args.Riders, premiumWaiver, &TRider::RiderInternalNo) > 0;
-    const bool asksThen = (args.Mode != "P" || terms.HaveChanged()) && (day < Today() || hasWaiver);
-    QDate firstKnown;
-    if (asksThen) std::tie(args.FUP, firstKnown) = UnpaidOn(day, args.StoredKey), terms.unpaid = args.FUP;
+    if ((args.Mode != "P" || terms.HaveChanged()) && (day < Today() || hasWaiver)) {
+        const DuesOnRecord dues = ReadDues(args.StoredKey, day);
+        args.FUP = dues.firstUnpaid;
+        terms.GoBackTo(dues.firstUnpaid);
+        hadPaidNoneOnRecord = dues.firstUnpaid == dues.first;
+    }
     // Up to where other terms begin, all is paid.
     if (const QDate change = terms.ChangeAfter(day); change.isValid() && (!args.FUP.isValid() || change < args.FUP)) args.FUP = change;
     terms.Put(args, day, p.Text("PolicyStatus"));
-    // Of those before the first one on record nobody knows when they were paid: when they fell due, and what lies ahead today before that.
-    const QDate next = asksThen && terms.unpaid == firstKnown ? NextToPay(args, day) : QDate();
+    // Nobody knows when the premiums before the first one on record were paid. Those that have fallen due by today count from their due dates on.
+    const QDate next = hadPaidNoneOnRecord ? NextToPay(args, day) : QDate();
     if (next.isValid() && next <= Today()) args.FUP = std::min(next, UnpaidFrom(args));
     return args;
 }

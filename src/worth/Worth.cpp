@@ -166,7 +166,7 @@ BenefitArgs Worth::Saving() const
 BenefitArgs Worth::Paying() const
 {
     BenefitArgs paid = args;
-    if (!plan->traits.unitLinked) paid.Premium -= PaidForRiders(*plan, args);    // A fund gets the whole premium.
+    if (!plan->traits.unitLinked) paid.Premium -= plan->PaidForRiders(args);    // A fund gets the whole premium.
     paid.Riders.clear();
     return paid;
 }

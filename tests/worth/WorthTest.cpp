@@ -154,6 +154,16 @@ TEST_P(StoredWorth, CountsThePremiumThatIsPaidOnNewTermsFromItsDayOn)
     EXPECT_EQ(value("1.7.2023"), value("2.7.2023"));
 }
 
+// Nobody knows on which days the premiums before the first one on record were paid. Each counts from the day on which it fell due, and those of the
+// days to come count today already.
+TEST_P(StoredWorth, CountsAPremiumPaidBeforeTheFirstOneOnRecordFromItsDueDateOn)
+{
+    const int policy = Policy("Y", D("10.6.2014"), 20, 5'000, D("10.6.2026"));
+    for (const auto& [day, unpaid] :
+         {std::pair("9.6.2023", "10.6.2023"), {"10.6.2023", "10.6.2024"}, {"9.6.2024", "10.6.2024"}, {"10.6.2024", "10.6.2026"}})
+        EXPECT_EQ(Shown(Worth::Of(policy, D(day)).args.FUP), unpaid) << day;
+}
+
 // What a plan pays and covers goes by the paying term that was sold. A single premium for the rest earns no bonus ahead, whatever term its conversion
 // names.
 TEST_P(StoredWorth, OfAPaidSinglePremiumForTheRestGoesByTheTermThatWasSold)

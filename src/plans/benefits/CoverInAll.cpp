@@ -4,7 +4,6 @@
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include "plans/premium/ValuedPremium.h"
 
 namespace plans {
 namespace {
@@ -77,7 +76,7 @@ BenefitArgs WithAccidentCover(const TDMPlan& plan, const BenefitArgs& args, Mone
 {
     BenefitArgs changed = args;
     changed.AccidentAmount = amount;
-    if (const Money price = PaidForTheSum(plan, changed) - PaidForTheSum(plan, args); price != 0) changed.Riders.push_back({.RiderPremium = price});
+    if (const Money price = plan.PaidForTheSum(changed) - plan.PaidForTheSum(args); price != 0) changed.Riders.push_back({.RiderPremium = price});
     return changed;
 }
 

@@ -3,7 +3,6 @@
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
 #include "plans/RateWatch.h"
-#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include <set>
 
@@ -13,23 +12,23 @@ namespace {
 Money PerThousand(Money rate, Money sum) { return Money::MulDiv(rate, sum, 1000); }
 }
 
-Money PaidForRiders(const TDMPlan& plan, const TPolicyDetail& policy)
+Money TDMPlan::PaidForRiders(const TPolicyDetail& policy) const
 {
     Money paid;
     for (const TRider& rider : policy.Riders) paid += rider.RiderPremium;
-    return plan.traits.ridersInPremium ? paid : Money();
+    return traits.ridersInPremium ? paid : Money();
 }
 
-Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy)
+Money TDMPlan::PaidForTheSum(const TPolicyDetail& policy) const
 {
     Money premium = policy.Premium;
-    if (plan.traits.accidentInPremium && premium > 0) {
-        premium = plan.CalcPremiumWithoutDAB(policy, premium);
+    if (traits.accidentInPremium && premium > 0) {
+        premium = CalcPremiumWithoutDAB(policy, premium);
         // The rebate for a sum without accident cover.
-        const Money rebate = PerThousand(Answer(plan.traits.uncoveredRebate, FactsOf(policy, 0)), std::min(policy.AccidentAmount, policy.SumAssured));
+        const Money rebate = PerThousand(Answer(traits.uncoveredRebate, FactsOf(policy, 0)), std::min(policy.AccidentAmount, policy.SumAssured));
         if (rebate != 0) premium += rebate / std::max(GetInstalmentsInYears(policy.Mode, 1), 1);
     }
-    return std::max(premium - PaidForRiders(plan, policy), Money());
+    return std::max(premium - PaidForRiders(policy), Money());
 }
 
 // The tariff's row for a policy; `term` is the one that the rows are kept by.
@@ -268,7 +267,7 @@ Money TDMPlan::CalcBasicInstalment(const TPolicyDetail& policy) const
     RateWatch rates;
     const Money byTariff = CalcPremiumWithoutRiders(basic);
     if (byTariff > 0) return byTariff;
-    const Money paid = PaidForTheSum(*this, policy);
+    const Money paid = PaidForTheSum(policy);
     if (paid > 0) rates.lacks = false;    // That is as good.
     return paid;
 }

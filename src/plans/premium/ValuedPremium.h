@@ -3,11 +3,6 @@
 
 namespace plans {
 
-// The part of the premium that is for riders.
-Money PaidForRiders(const TDMPlan& plan, const TPolicyDetail& policy);
-// What the policy pays, less accident cover and riders: the price of its sum where the tariff has no rate.
-Money PaidForTheSum(const TDMPlan& plan, const TPolicyDetail& policy);
-
 // Surrender value and loan count what the sum assured alone costs, so the policy is left with that premium, and without accident cover and
 // riders. Where the tariff has no rate, their price is taken off what the policy pays.
 void UseValuedPremium(const TDMPlan& plan, TPolicyDetail& policy);

@@ -21,11 +21,11 @@ void LeaveOutTheDead(Query& query, bool toFamily, const QString& day)
     query.Where(FallsDueInLife(day));
 }
 
-void ForgetDebts(Row policy, const std::vector<const char*>& columns)
+void ForgetDebts(Row policy)
 {
-    if (policy.Has("EndedOn")) policy["FUP"] = QVariant();    // The claim will settle the loan.
-    if (policy.Text("PolicyStatus") != "C") return;
-    for (const char* debt : columns) policy[debt] = QVariant();
+    const bool isClaimed = policy.Text("PolicyStatus") == "C";
+    if (isClaimed || policy.Has("EndedOn")) policy["FUP"] = QVariant();
+    if (isClaimed) policy["LoanAmount"] = QVariant();
 }
 
 Letter Intimation(const Wording& wording, Row first, bool toFamily, Blocks list)

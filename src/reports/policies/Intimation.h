@@ -10,8 +10,8 @@ Entity IntimationSettings(const QString& name, const QString& dates, const Field
 // No letter goes to one who has died: what he was owed, his family hears of, if somebody of it lives. What would have fallen due since, on `day`, is
 // nobody's: the family claims the death on that policy, too.
 void LeaveOutTheDead(Query& query, bool toFamily, const QString& day);
-// Who has died owes no premium and no loan.
-void ForgetDebts(Row policy, const std::vector<const char*>& columns);
+// Nobody pays premiums on a policy that a death has ended, and its claim settles the loan.
+void ForgetDebts(Row policy);
 // A row with the amount that is paid on a day after the holder's death.
 inline const auto PaysHeirsNothing = [](const auto& line) { return line.Text("PolicyStatus") == "C" && line.amount == Figure(0); };
 

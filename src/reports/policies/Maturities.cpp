@@ -47,7 +47,7 @@ MaturityRow AtMaturity(Row policy, const ledger::TermsHeld& terms, const ledger:
     const Figure amount = policy.Text("PolicyStatus") == "C" ? PaidOn(policy, end) : worth.Payout(), bonus = worth.VestedBonus(),
                  finalBonus = worth.FinalBonus(years);
     policy["SumAssured"] = terms.InForce(end, policy.Text("PolicyStatus")).terms.sumAssured;    // the one that is paid
-    ForgetDebts(policy, {"FUP", "LoanAmount"});
+    ForgetDebts(policy);
     return {policy, amount, bonus, finalBonus, owed.interest, Cheque(amount, owed)};
 }
 

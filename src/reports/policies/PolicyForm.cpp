@@ -201,7 +201,7 @@ Money FormPolicy::Premium() const
     if (!stored) return worth.args.Premium;
     const plans::BenefitArgs& args = worth.args;
     ledger::TermsHeld terms = ledger::ReadTerms(Db(), {args.StoredKey})[args.StoredKey];
-    if (args.FUP < args.DOC.addYears(args.PremiumPayingTerm)) terms.unpaid = args.FUP;    // on that day
+    if (args.FUP < args.DOC.addYears(args.PremiumPayingTerm)) terms.GoBackTo(args.FUP);
     return terms.InForce(args.AsOnDate, stored.Text("PolicyStatus")).terms.PremiumOn(args.FUP);
 }
 

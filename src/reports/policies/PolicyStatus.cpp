@@ -21,7 +21,7 @@ StatusRow StatusOf(Row policy, const PolicyParts& parts, Money paid)
     // The sum on which these values rest. The next premium may be for another one.
     policy["SumAssured"] = parts.terms.InForce(day, policy.Text("PolicyStatus")).terms.sumAssured;
     if (worth.state == Worth::Closed) return {policy, {}, paid};
-    const QDate unpaid = died.isValid() ? QDate() : policy.Date("FUP");
+    const QDate unpaid = policy.Date("PayableFrom");
     return {policy, unpaid, paid, policy.Amount("LoanAmount"), worth.RiskCover(), worth.VestedBonus(), worth.SurrenderValue(), worth.Loan()};
 }
 
@@ -45,8 +45,8 @@ Report Make(Row settings)
     Query query(settings);
     by == "F" ? query.Only("p.PolicyPropInternalNo", "policies") : query.In("p.PolicyPropInternalNo", "policies");
     query.InAgenciesAndStatuses().In("p.Mode", "modes");
-    const auto policies = query.Rows("select " + PolicyColumns() + ", " + Worth::Columns() + ", " + PolicyAddresses() + FromPolicy() +
-                                     Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
+    const auto policies = query.Rows("select " + PayableFrom() + " as PayableFrom, " + PolicyColumns() + ", " + Worth::Columns() + ", " +
+                                     PolicyAddresses() + FromPolicy() + Worth::Joins() + "{where}" + OrderOf(by, by == "F" ? "i.PlanNo" : ""));
     const auto parts = ReadParts(KeysOf(policies, "PolicyPropInternalNo"));
     const auto paid = PremiumsPaid(policies, parts);
     const std::vector<StatusRow> rows = Worked(policies, [&](Row policy) {

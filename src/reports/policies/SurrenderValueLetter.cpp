@@ -72,7 +72,7 @@ Report Make(Row form)
     Blocks body{Section("Policy Detail :", {{"Policy No :", policy.stored.Text("PolicyNo")},
                                             {"Comm. Date :", args.DOC},
                                             {"Plan/Term/Premium Paying Term :", policy.PlanText()},
-                                            {"Mode :", GetModeName(args.Former.IncludeRest ? "P" : args.Mode)},
+                                            {"Mode :", GetModeName(args.Former.RestAtOnce ? "P" : args.Mode)},
                                             {"Sum Assured :", args.SumAssured},
                                             {"Premium :", policy.Premium()}}),
                 Section("Surrender Value Detail :", {{"Calculation Date :", args.AsOnDate},

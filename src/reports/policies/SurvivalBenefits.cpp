@@ -25,7 +25,7 @@ BenefitRow WithAmount(Row benefit, const ledger::TermsHeld& terms)
         benefit = OnTerms(benefit, then, day);
     else
         benefit["SumAssured"] = then.sumAssured;
-    ForgetDebts(benefit, {"FUP"});
+    ForgetDebts(benefit);
     return {benefit, amount};
 }
 
