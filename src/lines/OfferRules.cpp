@@ -8,7 +8,6 @@
 #include "lines/Riders.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
-#include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 

@@ -6,7 +6,6 @@
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
-#include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 

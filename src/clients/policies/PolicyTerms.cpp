@@ -7,7 +7,6 @@
 #include "lines/Offers.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
-#include "platform/entity/SetOver.h"
 #include "platform/system/Tr.h"
 
 using namespace entity;

@@ -26,6 +26,20 @@ void FillInUpTo(Row row, const QString& column, Money usual, Money most)
     row.In().host->NoteTyped(row, column, isHis ? typed : QVariant());
 }
 
+void FillInWhile(Row row, const QString& column, bool canBe, const QVariant& usual)
+{
+    const QVariant typed = row.In().host->TypedValue(row, column);
+    SetOver(row, column, canBe && !typed.isNull() ? typed : usual);
+}
+
+void SetOver(Row row, const QString& column, const QVariant& value)
+{
+    RecordSet::Host& host = *row.In().host;
+    const QVariant typed = host.TypedValue(row, column);
+    row[column] = value;
+    host.NoteTyped(row, column, typed);
+}
+
 void TypedValues::Note(UndoLog& undo, Row row, const QString& column, const QVariant& typed) { undo.Put(cells, {row.Id(), column.toLower()}, typed); }
 
 bool IsTyped(Row row, const QString& column) { return !row.In().host->TypedValue(row, column).isNull(); }

@@ -17,6 +17,11 @@ void FillIn(Row row, const QString& column, const QVariant& value);
 // The same for an amount or a number of years of which less may be wanted. What the user has typed holds as far as `most` allows, and again when
 // more is allowed.
 void FillInUpTo(Row row, const QString& column, Money usual, Money most);
+// Where another field rules out what the user has typed, the usual value takes its place. What he typed comes back once it `canBe` again.
+void FillInWhile(Row row, const QString& column, bool canBe, const QVariant& usual);
+// Puts what follows from another field in the place of what the user has typed. That stays known as typed (`TypedValue`), so that the rule can let
+// it come back: the other field may have been a slip.
+void SetOver(Row row, const QString& column, const QVariant& value);
 // The user has typed the value himself.
 bool IsTyped(Row row, const QString& column);
 

@@ -4,7 +4,7 @@
 #include "plans/PutRight.h"
 #include "platform/data/Dates.h"
 #include "platform/data/Show.h"
-#include "platform/entity/SetOver.h"
+#include "platform/entity/FillIn.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "presentations/reckoners/Common.h"

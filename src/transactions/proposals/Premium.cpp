@@ -9,7 +9,6 @@
 #include "plans/PutRight.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
-#include "platform/entity/SetOver.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Tr.h"
 #include "transactions/PolicyDocument.h"
