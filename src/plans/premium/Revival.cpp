@@ -95,7 +95,7 @@ Money InterestFrom(const Overdues& dues, size_t first, const GrowthTable* table,
     return interest;
 }
 
-// In whole rupees, and never less than five.
+// In whole rupees, of which a half goes down, and never less than five.
 Money AsCharged(Money interest)
 {
     const Money fee = RoundAmountHalfDown(interest);
