@@ -75,8 +75,8 @@ bool IsCutOff(const Address& address, const Address& whole)
 }
 }
 
-Matcher::Matcher(WorkBook& book, const std::vector<Names::Bearer>& names, bool developmentOfficer)
-    : book(book), developmentOfficer(developmentOfficer), names(WithThoseOfTheBook(names, keywords))
+Matcher::Matcher(WorkBook& book, const Keywords& keywords, const std::vector<Names::Bearer>& names, bool developmentOfficer)
+    : book(book), developmentOfficer(developmentOfficer), keywords(keywords), names(WithThoseOfTheBook(names, keywords))
 {
     QSqlQuery row;
     const auto text = [&](int column) { return row.value(column).toString(); };

@@ -15,7 +15,7 @@ inline constexpr int nameLength = 50;    // of a stored family or member
 class Matcher {
 public:
     // `names`: all of the source. A development officer's file lists the clients of many agents, so an address makes no family.
-    Matcher(WorkBook& book, const std::vector<Names::Bearer>& names, bool developmentOfficer);
+    Matcher(WorkBook& book, const Keywords& keywords, const std::vector<Names::Bearer>& names, bool developmentOfficer);
 
     // ANIL AND MEENA SHAH are ANIL SHAH and MEENA SHAH.
     void ShareSurname(TPolicyRecord& couple) const;
@@ -108,7 +108,7 @@ private:
 
     WorkBook& book;
     const bool developmentOfficer;
-    const Keywords keywords = Keywords::Load();
+    const Keywords& keywords;
     const Names names;
     Places places{keywords};
     int blankNames = 0;
