@@ -201,24 +201,35 @@ bool Matcher::IsAnother(const TPolicyRecord& record, const StoredPolicy& stored)
 
 void Matcher::Finish()
 {
-    const auto join = [this](const TPolicyRecord& record, int person, int home) {
-        if (record.familyCode.isEmpty() && !developmentOfficer) JoinHomes(people[person].home, home);
-    };
-    const auto find = [&](const TPolicyRecord& record, int holder, int home) {
-        Newcomer second = ProposerOf(record);
-        second.other = holder;
-        const int person = Find(second, home);
-        if (person == none) return none;
-        if (people[person].home == none) MoveTo(person, home);
-        const int row = RowOf(person);
-        join(record, person, home);
-        return row;
-    };
+    FindProposers();
+    FindMissingProposers();
+    JoinNominees();
+    for (const Home& home : homes)
+        if (home.row == none) book.otherFamilies.push_back(home.family);
+    RemoveEmptiedFamilies();
+}
+
+// The row of the proposer or second life, whom the line names beside the holder.
+int Matcher::FindSecond(const TPolicyRecord& record, int holder, int home)
+{
+    Newcomer second = ProposerOf(record);
+    second.other = holder;
+    const int person = Find(second, home);
+    if (person == none) return none;
+    if (people[person].home == none) MoveTo(person, home);
+    const int row = RowOf(person);
+    JoinHomes(record, people[person].home, home);
+    return row;
+}
+
+// Those of new policies. A second life who isn't known becomes a client, too.
+void Matcher::FindProposers()
+{
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.proposer == record.holder) continue;
         const int holder = personByRow[policy.holder], home = people[holder].home;
-        int second = find(record, holder, home);
+        int second = FindSecond(record, holder, home);
         if (second == none && record.plan.JointLife) {
             const QString told = keywords.SexOf(record.proposerSalutation), other = book.members[policy.holder].Sex == "F" ? "M" : "F";
             second = RowOf(
@@ -227,18 +238,26 @@ void Matcher::Finish()
         if (policy.proposer == none) policy.proposer = second;
         if (record.plan.JointLife) policy.jointHolder = second;
     }
+}
+
+// Those whom stored policies lack.
+void Matcher::FindMissingProposers()
+{
     for (PolicyChange& change : book.changes) {
         const StoredPolicy& stored = change.stored;
-        const bool lacksLife = change.record.plan.JointLife && !stored.jointHolder;
-        const int home = homeByKey.value(stored.family, none);
-        if (home == none || (stored.proposer && !lacksLife)) continue;
         const TPolicyRecord& record = change.record;
-        if (record.proposer == record.holder) continue;
-        const int second = find(record, personByKey.value(stored.holder, none), home);
+        const bool lacksLife = record.plan.JointLife && !stored.jointHolder;
+        const int home = homeByKey.value(stored.family, none);
+        if (home == none || (stored.proposer && !lacksLife) || record.proposer == record.holder) continue;
+        const int second = FindSecond(record, personByKey.value(stored.holder, none), home);
         if (!stored.proposer) change.proposer = second;
         if (lacksLife) change.jointHolder = second;
     }
-    // Who is named as nominee lives with the holder. In a village nothing else may tell whose wife she is.
+}
+
+// Who is named as nominee lives with the holder. In a village nothing else may tell whose wife she is.
+void Matcher::JoinNominees()
+{
     for (const WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.nominee.isEmpty()) continue;
@@ -247,11 +266,14 @@ void Matcher::Finish()
         nominee.knowsFamily = nominee.isProposer = nominee.isNominee = true;    // It is found as proposers are, but may be a child.
         nominee.other = personByRow[policy.holder];
         const int home = people[nominee.other].home, person = Find(nominee, home);
-        if (person != none && people[person].home != none) join(record, person, home);
+        if (person != none && people[person].home != none) JoinHomes(record, people[person].home, home);
     }
-    for (const Home& home : homes)
-        if (home.row == none) book.otherFamilies.push_back(home.family);
-    std::set<int, std::greater<>> emptied;    // From the last row on, those before it keep their numbers.
+}
+
+// Whom everybody has left. The last row goes first, so that those before it keep their numbers.
+void Matcher::RemoveEmptiedFamilies()
+{
+    std::set<int, std::greater<>> emptied;
     for (const int home : std::as_const(homesLeft))
         if (const int row = homes[home].row; !book.families[row].stored && !std::ranges::count(book.members, row, &WorkMember::family))
             emptied.insert(row);
@@ -403,10 +425,11 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address, bool ofC
     for (const int home : homesByName.values(name.toUpper())) {
         const Place& its = places[homes[home].places[0]];
         const bool isThere = std::ranges::any_of(homes[home].people, [&](int one) { return BareName(people[one].member.Name) == BareName(name); });
-        // One of the two lines may lack the house: in its place the father's has the name of the child.
+        // Who is there already is a namesake, unless he proposes a child: one of the two lines may lack the house and have the child's name instead.
         const QString house = ' ' + its.key, told = ' ' + places[place].key;
         const bool lacksHouse = house != told && (house.endsWith(told) || told.endsWith(house));
-        if ((isThere && !(ofChild && lacksHouse)) || !MayBeOneHouse(its, places[place])) continue;
+        const bool isNamesake = isThere && !(ofChild && lacksHouse);
+        if (isNamesake || !MayBeOneHouse(its, places[place])) continue;
         if (const int likeness = Similarity(its.key, places[place].key); likeness > most) best = home, most = likeness;
     }
     return best;
@@ -543,8 +566,9 @@ void Matcher::MoveTo(int person, int home)
 
 // Those of one policy live together, whatever family their own lines have led to, unless the son has moved out since. In a village another GITA DEVI
 // may be meant, so only one person joins a family there. What the book has stays as it is.
-void Matcher::JoinHomes(int one, int other)
+void Matcher::JoinHomes(const TPolicyRecord& record, int one, int other)
 {
+    if (!record.familyCode.isEmpty() || developmentOfficer) return;
     const auto [stays, leaves] = homes[one].family.stored ? std::pair(one, other) : std::pair(other, one);
     const int place = homes[leaves].places[0];
     const bool areNeighbours = std::ranges::count(places.Near(place), homes[stays].places[0], &Places::Neighbour::place) > 0;

@@ -75,6 +75,12 @@ private:
     int FindOrAddMember(const TPolicyRecord& record);
     bool MayBeHe(const QString& name, const QString& other) const;
     int FindOrAddAgency(const TPolicyRecord& record);
+    // The steps of Finish.
+    int FindSecond(const TPolicyRecord& record, int holder, int home);
+    void FindProposers();
+    void FindMissingProposers();
+    void JoinNominees();
+    void RemoveEmptiedFamilies();
 
     QString SexOf(const Name& name, const QString& salutation) const;    // Empty if neither tells it.
     Newcomer Born(const QString& name, const Address& address, QDate born, QDate about);
@@ -102,7 +108,7 @@ private:
     int AddFamily(WorkFamily family);
     int AddMember(WorkMember member, int home);
     void MoveTo(int person, int home);
-    void JoinHomes(int one, int other);
+    void JoinHomes(const TPolicyRecord& record, int one, int other);
     void NameFamilyAfterEldest(int person);
     void LearnBirthDate(int person, const TPolicyRecord& record);
 
