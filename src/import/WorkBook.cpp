@@ -118,7 +118,7 @@ bool PolicyChange::IsToldAhead() const
     });
 }
 
-bool PolicyChange::HasNewTerms() const { return stored.owes && (wouldChangeLater || (!HasFormerPremium() && !IsToldAhead())); }
+bool PolicyChange::HasNewTerms() const { return stored.owes && (rulesOutConversion || (!HasFormerPremium() && !IsToldAhead())); }
 
 // Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.
 QString PolicyChange::NewMode() const
