@@ -214,7 +214,7 @@ bool WorkBook::AddressDiffers(const WorkMember& member) const
 bool WorkBook::IsDoubtful(const WorkPolicy& policy) const
 {
     const TPolicyRecord& record = policy.record;
-    const bool hasOtherProposer = record.proposer != record.holder || record.hasUnusedName || (record.age && record.IsMinor());
+    const bool hasOtherProposer = record.proposer != record.holder || record.hasUnusedName || record.IsKnownMinor();
     return BareName(record.holder) != BareName(members[policy.holder].Name) || (hasOtherProposer && policy.proposer == none) ||
            (record.plan.JointLife && policy.jointHolder == none);
 }

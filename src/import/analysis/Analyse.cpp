@@ -156,7 +156,7 @@ void FindSharedLines(std::vector<std::optional<TPolicyRecord>>& records)
 // The proposer is the holder where nobody else is named. The sex may stay open.
 void CleanRecord(TPolicyRecord& r, const Keywords& keywords)
 {
-    if (r.IsMinor() || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
+    if (r.MayBeMinor() || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
     const Keywords::Salutation holder = keywords.CleanName(r.holder), proposer = keywords.CleanName(r.proposer);
     static const QRegularExpression wifeOf("\\b[DW]/O\\b", QRegularExpression::CaseInsensitiveOption);
     const bool isWoman = r.plan.forWomenOnly || (holder.sex.isEmpty() && (r.holder + ' ' + r.address.Add1).contains(wifeOf));

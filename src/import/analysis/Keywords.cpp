@@ -74,9 +74,6 @@ bool IsOfRegion(const QString& before)
     return before.toUpper().contains(region);
 }
 
-// Where no ages are known, nobody is.
-bool IsChild(const TPolicyRecord& record) { return record.age && record.IsMinor(); }
-
 // The letters of a line end here.
 qsizetype EndOfLetters(const QString& line)
 {
@@ -265,7 +262,7 @@ bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const TP
 {
     const QString other = proposer.trimmed().isEmpty() ? record.address.Add1 : proposer;
     QString both = holder + ' ' + other;
-    const bool isInitial = !IsChild(record) || record.sharesFirstLine || TakeMarker(both);
+    const bool isInitial = !record.IsKnownMinor() || record.sharesFirstLine || TakeMarker(both);
     if (CutEnd(holder, " PR") || (!isInitial && CutEnd(holder, " P"))) {
         proposer = std::exchange(holder, other);
         return true;
@@ -317,7 +314,7 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         lineUsed = true;
     }
     // In SUNIL P PATIL PR, as in the name of a grown-up, P is an initial.
-    found = found || TakeMarker(proposer) || (IsChild(record) && RemoveFirst(proposer, " P ", " ")) || FirstIn(proposer, 'L');
+    found = found || TakeMarker(proposer) || (record.IsKnownMinor() && RemoveFirst(proposer, " P ", " ")) || FirstIn(proposer, 'L');
     if (!found || (isInLine && IsAddress(firstLine))) {    // KALI PADA DAS has the name of a hamlet.
         proposer.clear();
         lineUsed = false;

@@ -66,7 +66,8 @@ std::vector<Names::Bearer> WithThoseOfTheBook(std::vector<Names::Bearer> names, 
     return names;
 }
 
-bool IsOfChild(const TPolicyRecord& r) { return r.proposer != r.holder && !r.plan.JointLife; }
+// Then the holder is a child, or was one. Of a joint-life policy the other name is that of the second life.
+bool HasOtherProposer(const TPolicyRecord& r) { return r.proposer != r.holder && !r.plan.JointLife; }
 
 bool IsCutOff(const Address& address, const Address& whole)
 {
@@ -129,7 +130,7 @@ void Matcher::AddImportedPolicy(TPolicyRecord record)
     if (record.proposer.isEmpty()) record.proposer = record.holder;
     if (record.sex.isEmpty()) record.sex = names.IsOfWoman(record.holder) ? "F" : "M";
     WorkPolicy policy{.record = record, .holder = FindOrAddMember(record), .agency = FindOrAddAgency(record)};
-    if (!record.IsMinor()) policy.proposer = policy.holder;
+    if (!record.MayBeMinor()) policy.proposer = policy.holder;
     book.policies.push_back(policy);
 }
 
@@ -160,7 +161,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
         if (const int holder = personByKey.value(stored.holder, none); holder != none) {
             AddName(holder, record.holder);
             AddBirthDate(holder, record.DOB);
-            if (IsOfChild(record)) people[holder].childOn = record.DOC;
+            if (HasOtherProposer(record)) people[holder].childOn = record.DOC;
         }
         // Who has grown up may own his policy by now, though the line still names his father.
         const int second = record.plan.JointLife ? stored.jointHolder : stored.proposer;
@@ -308,7 +309,7 @@ Matcher::Newcomer Matcher::Born(const QString& name, const Address& address, QDa
 Matcher::Newcomer Matcher::HolderOf(const TPolicyRecord& r)
 {
     Newcomer holder = Born(r.holder, r.address, r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
-    holder.isChild = IsOfChild(r);
+    holder.isChild = HasOtherProposer(r);
     holder.knowsFamily = !holder.from.isValid();    // Where no age tells who he is, his house must.
     if (holder.isChild && !holder.from.isValid()) holder.from = r.DOC.addYears(-18);
     holder.sex = SexOf(holder.name, r.holderSalutation);
@@ -437,7 +438,7 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address, bool ofC
 
 int Matcher::FindOrAddHome(const TPolicyRecord& r, int home)
 {
-    const bool byHolder = developmentOfficer || !r.IsMinor() || r.proposer == r.holder;
+    const bool byHolder = developmentOfficer || !r.MayBeMinor() || r.proposer == r.holder;
     const QString name = byHolder ? r.holder : r.proposer;
     if (home == none) home = FindHomeNamed(name, r.address, !byHolder);
     return home == none ? AddFamily({{}, name, byHolder ? r.holderSalutation : r.proposerSalutation, {}, r.address}) : home;
@@ -619,7 +620,7 @@ void Matcher::LearnBirthDate(int person, const TPolicyRecord& r)
         member.BirthDate = r.DOB;
         AddBirthDate(person, r.DOB);
     }
-    if (IsOfChild(r)) people[person].childOn = r.DOC;
+    if (HasOtherProposer(r)) people[person].childOn = r.DOC;
     if (r.DOB.isValid() || !r.age) return;
     const QDate born = r.DOC.addYears(-*r.age), latest = r.plan.NearBirthday ? born.addMonths(6) : born;
     const auto [from, to] = bornBetween.value(row, {QDate(1800, 1, 1), latest});
