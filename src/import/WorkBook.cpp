@@ -23,6 +23,18 @@ QString PrintNameOf(const QString& salutation, const QString& name) { return (sa
 // ---- stored policies
 
 namespace {
+void Read(const QVariant& cell, int& value) { value = cell.toInt(); }
+void Read(const QVariant& cell, bool& value) { value = cell.toInt() > 0; }
+void Read(const QVariant& cell, QString& value) { value = cell.toString(); }
+void Read(const QVariant& cell, QDate& value) { value = Normal(Type::Date, cell).toDate(); }
+void Read(const QVariant& cell, Money& value) { value = Normal(Type::Money, cell).value<Money>(); }
+// The columns in their order.
+template<class... Values> void ReadRow(const QSqlQuery& row, Values&... values)
+{
+    int column = 0;
+    (Read(row.value(column++), values), ...);
+}
+
 QHash<int, std::vector<StoredPolicy::Period>> ReadPeriods()    // by policy
 {
     QHash<int, std::vector<StoredPolicy::Period>> all;
@@ -30,12 +42,12 @@ QHash<int, std::vector<StoredPolicy::Period>> ReadPeriods()    // by policy
              "select x.PolicyPropInternalNo, FromDate, " + PremiumOn("FromDate", "x") +
              ", x.SumAssured from PolicyPeriod x join PolicyProposal p on p.PolicyPropInternalNo = x.PolicyPropInternalNo order by x.PeriodNo");
          row.next();) {
-        std::vector<StoredPolicy::Period>& periods = all[row.value(0).toInt()];
-        const QDate from = Normal(Type::Date, row.value(1)).toDate();
-        if (!periods.empty()) periods.back().until = from;
-        periods.push_back({.from = from,
-                           .premium = Normal(Type::Money, row.value(2)).value<Money>(),
-                           .sumAssured = Normal(Type::Money, row.value(3)).value<Money>()});
+        int policy = 0;
+        StoredPolicy::Period period;
+        ReadRow(row, policy, period.from, period.premium, period.sumAssured);
+        std::vector<StoredPolicy::Period>& periods = all[policy];
+        if (!periods.empty()) periods.back().until = period.from;
+        periods.push_back(period);
     }
     return all;
 }
@@ -46,65 +58,39 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
     const QHash<int, std::vector<StoredPolicy::Period>> periods = ReadPeriods();
     QHash<QString, StoredPolicy> policies;
     QSqlQuery row = Db().Run(
-        "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, Premium, Premium2, "
-        "AccidentAmount, (select Date from InsuranceTransaction where TransactionInternalNo = PolicyPropInternalNo), "
-        "(case when not exists (select 1 from PremiumDue w where w.PolicyPropInternalNo = p.PolicyPropInternalNo and w.DueDate > :today and " +
+        "select PolicyNo, PolicyPropInternalNo, PlanInternalNo, Term, PremiumPayiTerm, Mode, Nominee, SumAssured, AccidentAmount, Premium, Premium2, "
+        "Premium2DOC, SurvivalBenefitOption, " +
+            nextPremium +
+            ", (select Date from InsuranceTransaction where TransactionInternalNo = PolicyPropInternalNo), "
+            "(case when not exists (select 1 from PremiumDue w where w.PolicyPropInternalNo = p.PolicyPropInternalNo and w.DueDate > :today and " +
             IsWaived("w") +
             ") then LastUnPaidPremium end), "
+            "(select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
             "case when PolicyPropInternalNo in (select PolicyPropInternalNo from PremiumDeposit union select PolicyPropInternalNo from Conversion) "
             "then 1 else 0 end, "
             "(select count(*) from Maturity m where m.PolicyPropInternalNo = p.PolicyPropInternalNo and " +
             ClosesPolicy("m") +
-            "), FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo, "
-            "(select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0), "
-            "Name, BirthDate, " +
-            nextPremium +
-            ", (select count(*) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumAmount > AdjustAmount), "
-            "ReturnedOn, FupUpdatedOn, SurvivalBenefitOption, Premium2DOC, " +
+            "), (select max(DueDate) from PremiumDue d where d.PolicyPropInternalNo = p.PolicyPropInternalNo and PremiumDepositInternalNo > 0), "
+            "FupUpdatedOn, ReturnedOn, " +
             plans::HasReturn() +
-            " "
+            ", FamilyInternalNo, HolderInternalNo, ProposerInternalNo, JointHolderInternalNo, Name, BirthDate "
             "from PolicyProposal p left join (select d.PolicyPropInternalNo as ReturnedFor, max(BounceDate) as ReturnedOn from PremiumDeposit d join "
             "PolicyProposal o on o.PolicyPropInternalNo = d.PolicyPropInternalNo where DepositType = 'P' and "
             "BounceDate is not null and (FupUpdatedOn is null or BounceDate <> FupUpdatedOn) group by d.PolicyPropInternalNo) as r on ReturnedFor = "
             "p.PolicyPropInternalNo left join Member on MemberInternalNo = HolderInternalNo order by PolicyPropInternalNo",
         {{"today", Today()}});
-    const auto number = [&](int column) { return row.value(column).toInt(); };
-    const auto amount = [&](int column) { return Normal(Type::Money, row.value(column)).value<Money>(); };
     while (row.next()) {
-        const QString typed = row.value(0).toString(), policyNo = StripToAlphanumeric(typed);    // 958 990-001 is 958990001.
+        QString typed;
+        StoredPolicy p;
+        ReadRow(row, typed, p.key, p.plan, p.term, p.payingTerm, p.mode, p.nominee, p.sumAssured, p.accidentAmount, p.premium, p.premium2,
+                p.premium2From, p.option, p.nextPremium, p.commencement, p.firstUnpaid, p.owes, p.hasHistory, p.hasEnded, p.lastDeposited, p.toldOn,
+                p.lastReturned, p.hasReturn, p.family, p.holder, p.proposer, p.jointHolder, p.holderName, p.holderBirth);
+        const QString policyNo = StripToAlphanumeric(typed);    // 958 990-001 is 958990001.
         if (typed != policyNo && policies.contains(policyNo)) continue;
-        const auto date = [&](int column) { return Normal(Type::Date, row.value(column)).toDate(); };
-        // No premium is due on a policy that a claim has closed.
-        const QDate unpaid = number(14) ? QDate() : date(12);
-        policies[policyNo] = {.key = number(1),
-                              .plan = number(2),
-                              .term = number(3),
-                              .payingTerm = number(4),
-                              .mode = row.value(5).toString(),
-                              .nominee = row.value(6).toString(),
-                              .sumAssured = amount(7),
-                              .accidentAmount = amount(10),
-                              .premium = amount(8),
-                              .premium2 = amount(9),
-                              .premium2From = date(27),
-                              .option = amount(26),
-                              .nextPremium = amount(22),
-                              .commencement = date(11),
-                              .firstUnpaid = unpaid,
-                              .owes = unpaid.isValid() && number(23) > 0,
-                              .hasHistory = number(13) == 1,
-                              .hasEnded = number(14) > 0,
-                              .lastDeposited = date(19),
-                              .toldOn = date(25),
-                              .lastReturned = date(24),
-                              .hasReturn = number(28) == 1,
-                              .family = number(15),
-                              .holder = number(16),
-                              .proposer = number(17),
-                              .jointHolder = number(18),
-                              .holderName = row.value(20).toString(),
-                              .holderBirth = date(21),
-                              .periods = periods.value(number(1))};
+        if (p.hasEnded) p.firstUnpaid = {};    // No premium is due on a policy that a claim has closed.
+        p.owes &= p.firstUnpaid.isValid();
+        p.periods = periods.value(p.key);
+        policies[policyNo] = p;
     }
     return policies;
 }
@@ -118,7 +104,7 @@ bool PolicyChange::IsToldAhead() const
     });
 }
 
-bool PolicyChange::HasNewTerms() const { return stored.owes && (wouldChangeLater || (!HasFormerPremium() && !IsToldAhead())); }
+bool PolicyChange::HasNewTerms() const { return stored.owes && (rulesOutConversion || (!HasFormerPremium() && !IsToldAhead())); }
 
 // Files write "S" both for salary savings and for a single premium, and one mode for all monthly premiums, whoever collects them.
 QString PolicyChange::NewMode() const
@@ -214,7 +200,7 @@ bool WorkBook::AddressDiffers(const WorkMember& member) const
 bool WorkBook::IsDoubtful(const WorkPolicy& policy) const
 {
     const TPolicyRecord& record = policy.record;
-    const bool hasOtherProposer = record.proposer != record.holder || record.hasUnusedName || (record.age && record.IsMinor());
+    const bool hasOtherProposer = record.proposer != record.holder || record.hasUnusedName || record.IsKnownMinor();
     return BareName(record.holder) != BareName(members[policy.holder].Name) || (hasOtherProposer && policy.proposer == none) ||
            (record.plan.JointLife && policy.jointHolder == none);
 }

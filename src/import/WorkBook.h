@@ -92,7 +92,7 @@ struct PolicyChange {
     bool mayBeOlder = false;                    // A cheque has come back, or a newer file has told of the policy.
     bool TakeNominee = false;                   // The user wants the file's nominee in place of the one that the policy has.
     int proposer = none, jointHolder = none;    // Members of the work book whom the stored policy lacks.
-    bool wouldChangeLater = false;              // A conversion of the book lies ahead that the file rules out.
+    bool rulesOutConversion = false;            // One that lies ahead in the book. Then the terms of the file count as new.
 
     // Only a new premium makes a conversion, or one that would come back.
     bool HasNewTerms() const;

@@ -16,16 +16,6 @@
 
 namespace importing {
 namespace {
-const QString verifying = "Verifying & Grouping Data...";
-
-bool IsStatusExcluded(const QString& status, const FileOptions& options)
-{
-    constexpr int inForce = 21;
-    bool isNumber = false;
-    const int code = status.toInt(&isNumber);
-    return options.excludedStatuses.contains(isNumber ? code : inForce);
-}
-
 struct FormerTerms {
     Money premium, sumAssured;
     QDate until;     // the last day before a conversion
@@ -105,6 +95,13 @@ PolicyChange ChangeOf(const StoredPolicy& stored, const TPolicyRecord& record, c
     return change;
 }
 
+// The line of a transferred policy stays as it was then.
+bool TellsNothingNew(const PolicyChange& change)
+{
+    const bool isOld = change.record.isTransferred && MonthsBetween(change.stored.firstUnpaid, change.record.FUP) <= 0;
+    return isOld || !change.ChangesAnything();
+}
+
 // Files don't tell the day of a death. The policy that it has closed may have been paid up for years, but he has lived as long as premiums of any of
 // his policies were paid. Where none can be paid any more, he has lived as long as files had his policies in force.
 void DateDeaths(WorkBook& book, const QHash<QString, StoredPolicy>& stored)
@@ -159,7 +156,7 @@ void FindSharedLines(std::vector<std::optional<TPolicyRecord>>& records)
 // The proposer is the holder where nobody else is named. The sex may stay open.
 void CleanRecord(TPolicyRecord& r, const Keywords& keywords)
 {
-    if (r.IsMinor() || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
+    if (r.MayBeMinor() || r.plan.JointLife) keywords.SplitHolderAndProposer(r);
     const Keywords::Salutation holder = keywords.CleanName(r.holder), proposer = keywords.CleanName(r.proposer);
     static const QRegularExpression wifeOf("\\b[DW]/O\\b", QRegularExpression::CaseInsensitiveOption);
     const bool isWoman = r.plan.forWomenOnly || (holder.sex.isEmpty() && (r.holder + ' ' + r.address.Add1).contains(wifeOf));
@@ -172,101 +169,130 @@ void CleanRecord(TPolicyRecord& r, const Keywords& keywords)
     for (QString* text : {&r.holder, &r.proposer, &r.nominee}) *text = CapitaliseWords(text->simplified()).left(nameLength);
 }
 
-// A matcher is there already if another program has brought its members.
-void ReadRecords(WorkBook& book, std::optional<Matcher>& matcher, const SourceRows& source, const Layout& layout, const FileOptions& options)
+// A policy that the book lacks, with the premium that it had. Throws a DatabaseError if it can't be taken over.
+TPolicyRecord NewPolicy(TPolicyRecord record, bool isFromFile)
 {
-    const bool isFile = !source.lines.empty();
-    const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
-    const RecordReader reader(layout, source, options.modeInCharacters, stored);
-    QSet<QString> seen;
-    std::vector<TPolicyRecord> added;    // once the stored ones have told where their holders live now
-    QDate newest;                        // commencement
-    const auto isExcluded = [&](size_t row) { return IsStatusExcluded(source.Text(source.rows[row], "Status"), options); };
-    Progress progress(verifying, 2 * std::ssize(source.rows));
-    std::map<size_t, QString> errors;    // by rows
-    const auto forEachRow = [&](const std::function<void(size_t)>& step) {
-        for (size_t i = 0; i < source.rows.size(); ++i, progress.Step()) {
+    const QString policy = "Policy No : " + record.policyNo;
+    if (record.DOC > Today().addYears(1)) throw DatabaseError{Tr(policy + " has been skipped as it contains invalid DOC")};
+    if (record.DOB > record.DOC) throw DatabaseError{Tr(policy + " has been skipped as it contains invalid DOB")};
+    if (isFromFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
+    if (record.premium != 0) return record;
+    // Files write 0 where nothing is paid any more. Dues of 0 would count as paid.
+    const std::optional<Money> premium = TariffPremium(record);
+    if (!premium)
+        throw DatabaseError{Tr(policy + " has been skipped as its premium is 0 and the tariff has no rate for it. Please enter the policy "
+                                        "by hand, with the premium that it had.")};
+    record.premium = *premium;
+    return record;
+}
+
+// The policies of a source. All are read before the first is taken into the book, since they tell of each other's names and addresses.
+class SourcePolicies {
+public:
+    SourcePolicies(const SourceRows& source, const Layout& layout, const FileOptions& options, const Keywords& keywords)
+        : source(source), options(options), keywords(keywords), records(source.rows.size())
+    {
+        const RecordReader reader(layout, source, options.modeInCharacters, stored);
+        ForEachRow([&](size_t row) { records[row] = reader.ReadPolicyRecord(source.rows[row]); });
+        FindSharedLines(records);
+        for (auto& record : records)
+            if (record) CleanRecord(*record, keywords);
+    }
+
+    std::vector<Names::Bearer> People() const
+    {
+        std::vector<Names::Bearer> people;
+        for (const auto& record : records) {
+            if (!record) continue;
+            people.push_back({record->holder, record->sex});
+            for (QString other : {record->proposerSalutation + ' ' + record->proposer, record->nominee})
+                if (const QString sex = keywords.CleanName(other).sex; !sex.isEmpty()) people.push_back({other, sex, false});
+        }
+        return people;
+    }
+
+    void AddTo(WorkBook& book, Matcher& matcher)
+    {
+        for (auto& record : records)
+            if (record && record->plan.JointLife) matcher.ShareSurname(*record);
+        ForEachRow([&](size_t row) {
+            if (records[row]) Take(*records[row], IsExcluded(row) || records[row]->DOC <= options.commencedAfter, book, matcher);
+        });
+        for (const auto& [row, error] : errors) book.errors << error;
+        // A file that is older than a policy in it was saved by a computer whose clock was wrong.
+        const bool isSure = options.savedOn.isValid() && options.savedOn >= newest;
+        const Unknown unknown(isSure ? std::min(options.savedOn, Today()) : Today(), isSure);
+        book.toldOn = unknown.day;
+        for (PolicyChange& change : book.changes) {
+            change = ChangeOf(change.stored, change.record, unknown);
+            const QDate unpaid = change.record.FUP;
+            if (isSure && !change.record.isTransferred && unpaid.isValid() && unpaid <= unknown.day) book.unpaid.insert(change.stored.key);
+        }
+        for (TPolicyRecord& record : added) {
+            if (isSure) record.toldOn = unknown.day;
+            matcher.AddImportedPolicy(record);
+        }
+        matcher.Finish();
+        DateDeaths(book, stored);
+        book.unchanged = int(std::erase_if(book.changes, TellsNothingNew));
+    }
+
+private:
+    bool IsFile() const { return !source.lines.empty(); }
+
+    bool IsExcluded(size_t row) const    // by its status
+    {
+        constexpr int inForce = 21;
+        bool isNumber = false;
+        const int status = source.Text(source.rows[row], "Status").toInt(&isNumber);
+        return options.excludedStatuses.contains(isNumber ? status : inForce);
+    }
+
+    // A row that can't be used is an error, unless nobody wants it.
+    void ForEachRow(const std::function<void(size_t)>& step)
+    {
+        for (size_t row = 0; row < source.rows.size(); ++row, progress.Step()) {
             try {
-                step(i);
+                step(row);
             } catch (const ConnectionLost&) {
                 throw;
             } catch (const DatabaseError& error) {
-                if (!isExcluded(i)) errors[i] = (isFile ? Tr("Line " + QString::number(source.lines[i])) + ": " : QString()) + error.message;
+                if (!IsExcluded(row)) errors[row] = (IsFile() ? Tr("Line " + QString::number(source.lines[row])) + ": " : QString()) + error.message;
             }
         }
-    };
-    std::vector<std::optional<TPolicyRecord>> records(source.rows.size());
-    forEachRow([&](size_t i) { records[i] = reader.ReadPolicyRecord(source.rows[i]); });
-    FindSharedLines(records);
-    const Keywords keywords = Keywords::Load();
-    std::vector<Names::Bearer> names;
-    for (auto& record : records)
-        if (record) {
-            CleanRecord(*record, keywords);
-            names.push_back({record->holder, record->sex});
-            for (QString other : {record->proposerSalutation + ' ' + record->proposer, record->nominee})
-                if (const QString sex = keywords.CleanName(other).sex; !sex.isEmpty()) names.push_back({other, sex, false});
-        }
-    if (!matcher) matcher.emplace(book, names, options.developmentOfficer);
-    for (auto& record : records)
-        if (record && record->plan.JointLife) matcher->ShareSurname(*record);
-    const auto take = [&](const TPolicyRecord& record, bool isLeftOut) {
-        if (isLeftOut || record.DOC <= options.commencedAfter) {
-            // It still tells what the source calls its holder, whom the user may have put right in the book.
-            if (const auto known = stored.find(record.policyNo); known != stored.end() && !matcher->IsAnother(record, *known))
-                matcher->Recognise(record, *known);
-            return;
-        }
-        const QString policy = "Policy No : " + record.policyNo;
-        if (seen.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
-        if (const auto known = stored.find(record.policyNo); known != stored.end()) {
-            if (matcher->IsAnother(record, *known))
+    }
+
+    void Take(const TPolicyRecord& record, bool isLeftOut, WorkBook& book, Matcher& matcher)
+    {
+        const auto known = stored.find(record.policyNo);
+        const bool isStored = known != stored.end(), isAnother = isStored && matcher.IsAnother(record, *known);
+        if (!isLeftOut) {
+            const QString policy = "Policy No : " + record.policyNo;
+            if (taken.contains(record.policyNo)) throw DatabaseError{Tr(policy + " has been skipped as it comes a second time")};
+            if (isAnother)
                 throw DatabaseError{Tr(policy + " has been skipped as your data has another policy of this number, that of " + known->holderName)};
-            book.changes.push_back({*known, record});
-            matcher->Recognise(record, *known);
-        } else {
-            const auto refuse = [&](bool when, const QString& field) {
-                if (when) throw DatabaseError{Tr(policy + " has been skipped as it contains invalid " + field)};
-            };
-            refuse(record.DOC > Today().addYears(1), "DOC");
-            refuse(record.DOB > record.DOC, "DOB");
-            if (isFile && record.agencyCode.isEmpty()) throw DatabaseError{Tr(policy + " skipped as the policy is new & does not have agencycode")};
-            // Files write 0 where nothing is paid any more. Dues of 0 would count as paid.
-            const std::optional<Money> premium = record.premium == 0 ? TariffPremium(record) : record.premium;
-            if (!premium)
-                throw DatabaseError{Tr(policy + " has been skipped as its premium is 0 and the tariff has no rate for it. Please enter the policy "
-                                                "by hand, with the premium that it had.")};
-            added.push_back(record);
-            added.back().premium = *premium;
+            if (isStored)
+                book.changes.push_back({*known, record});
+            else
+                added.push_back(NewPolicy(record, IsFile()));
+            taken << record.policyNo;
+            if (record.DOC <= Today()) newest = std::max(newest, record.DOC);
         }
-        seen << record.policyNo;
-        if (record.DOC <= Today()) newest = std::max(newest, record.DOC);
-    };
-    forEachRow([&](size_t i) {
-        if (records[i]) take(*records[i], isExcluded(i));
-    });
-    for (const auto& [row, error] : errors) book.errors << error;
-    // A file that is older than a policy in it was saved by a computer whose clock was wrong.
-    const bool isSure = options.savedOn.isValid() && options.savedOn >= newest;
-    const Unknown unknown(isSure ? std::min(options.savedOn, Today()) : Today(), isSure);
-    book.toldOn = unknown.day;
-    for (PolicyChange& change : book.changes) {
-        change = ChangeOf(change.stored, change.record, unknown);
-        const QDate unpaid = change.record.FUP;
-        if (isSure && !change.record.isTransferred && unpaid.isValid() && unpaid <= unknown.day) book.unpaid.insert(change.stored.key);
+        // One that is left out still tells what the source calls its holder, whom the user may have put right in the book.
+        if (isStored && !isAnother) matcher.Recognise(record, *known);
     }
-    for (TPolicyRecord& record : added) {
-        if (isSure) record.toldOn = unknown.day;
-        matcher->AddImportedPolicy(record);
-    }
-    matcher->Finish();
-    DateDeaths(book, stored);
-    book.unchanged = int(std::erase_if(book.changes, [](const PolicyChange& change) {
-        // The line of a transferred policy stays as it was then.
-        const bool isOld = change.record.isTransferred && MonthsBetween(change.stored.firstUnpaid, change.record.FUP) <= 0;
-        return isOld || !change.ChangesAnything();
-    }));
-}
+
+    const SourceRows& source;
+    const FileOptions& options;
+    const Keywords& keywords;
+    const QHash<QString, StoredPolicy> stored = ReadStoredPolicies();
+    std::vector<std::optional<TPolicyRecord>> records;    // none where a row can't be read
+    std::vector<TPolicyRecord> added{};                   // They come once the stored ones have told where their holders live now.
+    QSet<QString> taken{};                                // the numbers of both
+    QDate newest{};                                       // the last commencement of both
+    std::map<size_t, QString> errors{};                   // by rows
+    Progress progress{"Verifying & Grouping Data...", 2 * std::ssize(source.rows)};
+};
 
 // A stored client keeps what the book has of him.
 void LeaveNewDetails(WorkBook& book)
@@ -283,9 +309,12 @@ void LeaveNewDetails(WorkBook& book)
 
 WorkBook Analyse(const QStringList& lines, const Layout& layout, const FileOptions& options)
 {
+    const Keywords keywords = Keywords::Load();
+    const SourceRows source = layout.Cut(lines);
+    SourcePolicies policies(source, layout, options, keywords);
     WorkBook book;
-    std::optional<Matcher> matcher;
-    ReadRecords(book, matcher, layout.Cut(lines), layout, options);
+    Matcher matcher(book, keywords, policies.People(), options.developmentOfficer);
+    policies.AddTo(book, matcher);
     return book;
 }
 
@@ -295,13 +324,14 @@ WorkBook Analyse(const OtherBook& other)
     book.listsPeople = true;
     std::vector<Names::Bearer> names;
     for (const QStringList& row : other.members.rows) names.push_back({other.members.Text(row, "HolderName")});
-    std::optional<Matcher> matcher(std::in_place, book, names, false);
+    const Keywords keywords = Keywords::Load();
+    Matcher matcher(book, keywords, names, false);
     Progress progress("Checking Family Details...");
-    matcher->ImportOtherFamilies(other.families);
+    matcher.ImportOtherFamilies(other.families);
     progress.SetText("Checking Family Member Details...");
     for (const QStringList& row : other.members.rows) {
         try {
-            matcher->ImportOtherMember(other.members, row);
+            matcher.ImportOtherMember(other.members, row);
         } catch (const ConnectionLost&) {
             throw;
         } catch (const DatabaseError& error) {
@@ -309,7 +339,7 @@ WorkBook Analyse(const OtherBook& other)
         }
         progress.Step();
     }
-    ReadRecords(book, matcher, other.policies, OtherProgramLayout(), {});
+    SourcePolicies(other.policies, OtherProgramLayout(), {}, keywords).AddTo(book, matcher);
     LeaveNewDetails(book);
     return book;
 }

@@ -34,15 +34,18 @@ qsizetype IndexOfWord(const QString& text, const QString& word, qsizetype from)
 const QString ofStreets = "ROAD|STREET|LANE|MARG|PATH|HIGHWAY|BYPASS|COLONY|NAGAR|CHOWK|NAKA|GATE|BAZAA?R|PETH|SOCIETY|CHS|APARTMENTS?|APTS?|"
                           "BUILDING|BLDG|HOUSE|BHAVAN|BHAWAN|HOTEL|BANK";
 
+// Behind a name: SURAT SADAN.
+const QString ofHouses = "NIWAS|NIVAS|SADAN(AM)?|VILLA|MANZIL|NILAYAM|ILLAM|VEEDU";
+
 // And not a second name, though the letter P may stand in either. RD PATIL and KALI PADA DAS are names, MAIN RD and GHOSH PARA are none.
 bool IsAddress(const QString& line)
 {
     static const QRegularExpression word(
-        "\\d|^\\W*[CSDW]/O\\b|\\(H\\)|^\\w+(PARAMBIL|PURAYIL|VEETTIL)\\b|(?<=\\w )(RD|ST)\\b|ALAYAM\\b|\\b(" + ofStreets +
+        "\\d|^\\W*[CSDW]/O\\b|\\(H\\)|^\\w+(PARAMBIL|PURAYIL|VEETTIL)\\b|(?<=\\w )(RD|ST)\\b|ALAYAM\\b|\\b(" + ofStreets + '|' + ofHouses +
             "|NEAR|NR|OPP|OPPOSITE|BEHIND|AT|P ?O|VPO|MU|POST|VILL|VILLAGE|GRAM|TAL|DIST|"
-            "NIWAS|NIVAS|SADAN(AM)?|KUNJ|NIKETAN|VILLA|WADA|WADI|CHAWL|GALL?I|VIHAR|"
+            "KUNJ|NIKETAN|WADA|WADI|CHAWL|GALL?I|VIHAR|"
             "COMPLEX|QUARTERS|OFFICE|SCHOOL|TEMPLE|MANDIR|MASJID|STATION|STAND|HEIGHTS|TOWERS?|RESIDENCY|ENCLAVE|ESTATE|PARK|GARDENS?|"
-            "BAUG|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|FALIA|SHERI|KHADKI|VAS|TEKRI|PARA|PADA(?! \\w)|TOLA|MANZIL|NILAYAM|ILLAM|VEEDU|PARAMBIL|"
+            "BAUG|LAYOUT|MOHALLA|WARD|FALIYU|FALIYA|FALIA|SHERI|KHADKI|VAS|TEKRI|PARA|PADA(?! \\w)|TOLA|PARAMBIL|"
             "SALAI|THERU|VEETHI|VEEDHI|AGRAHARAM|A/P)\\b",
         QRegularExpression::CaseInsensitiveOption);
     return line.contains(word);
@@ -60,8 +63,7 @@ bool IsOfHouse(const QString& rest)
 // The letters of C/O SHINDE M.S. are those of a name, those of RAJESH BHAVAN M P belong to the house, and those of A.P. TAL KARAD say "at post".
 bool IsNoState(const QString& before, const QString& rest)
 {
-    static const QRegularExpression name(
-        "^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$|\\b(HOUSE|BHAVAN|BHAWAN|NIWAS|NIVAS|SADAN(AM)?|VILLA|MANZIL|NILAYAM|ILLAM|VEEDU) $"),
+    static const QRegularExpression name("^\\W*[CSDWH]/O\\W+(\\w+\\W+){1,2}$|\\b(HOUSE|BHAVAN|BHAWAN|" + ofHouses + ") $"),
         taluka("^\\W*(TAL|TALUKA|TQ)\\b");
     return before.contains(name) || rest.contains(taluka);
 }
@@ -73,9 +75,6 @@ bool IsOfRegion(const QString& before)
                                            "((AND|PO|P\\.O|POST|PS)[^\\w,]*)*$");
     return before.toUpper().contains(region);
 }
-
-// Where no ages are known, nobody is.
-bool IsChild(const TPolicyRecord& record) { return record.age && record.IsMinor(); }
 
 // The letters of a line end here.
 qsizetype EndOfLetters(const QString& line)
@@ -265,7 +264,7 @@ bool Keywords::TakeMarkerFromHolder(QString& holder, QString& proposer, const TP
 {
     const QString other = proposer.trimmed().isEmpty() ? record.address.Add1 : proposer;
     QString both = holder + ' ' + other;
-    const bool isInitial = !IsChild(record) || record.sharesFirstLine || TakeMarker(both);
+    const bool isInitial = !record.IsKnownMinor() || record.sharesFirstLine || TakeMarker(both);
     if (CutEnd(holder, " PR") || (!isInitial && CutEnd(holder, " P"))) {
         proposer = std::exchange(holder, other);
         return true;
@@ -317,7 +316,7 @@ void Keywords::SplitHolderAndProposer(TPolicyRecord& record) const
         lineUsed = true;
     }
     // In SUNIL P PATIL PR, as in the name of a grown-up, P is an initial.
-    found = found || TakeMarker(proposer) || (IsChild(record) && RemoveFirst(proposer, " P ", " ")) || FirstIn(proposer, 'L');
+    found = found || TakeMarker(proposer) || (record.IsKnownMinor() && RemoveFirst(proposer, " P ", " ")) || FirstIn(proposer, 'L');
     if (!found || (isInLine && IsAddress(firstLine))) {    // KALI PADA DAS has the name of a hamlet.
         proposer.clear();
         lineUsed = false;

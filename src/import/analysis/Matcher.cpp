@@ -66,7 +66,8 @@ std::vector<Names::Bearer> WithThoseOfTheBook(std::vector<Names::Bearer> names, 
     return names;
 }
 
-bool IsOfChild(const TPolicyRecord& r) { return r.proposer != r.holder && !r.plan.JointLife; }
+// Then the holder is a child, or was one. Of a joint-life policy the other name is that of the second life.
+bool HasOtherProposer(const TPolicyRecord& r) { return r.proposer != r.holder && !r.plan.JointLife; }
 
 bool IsCutOff(const Address& address, const Address& whole)
 {
@@ -75,8 +76,8 @@ bool IsCutOff(const Address& address, const Address& whole)
 }
 }
 
-Matcher::Matcher(WorkBook& book, const std::vector<Names::Bearer>& names, bool developmentOfficer)
-    : book(book), developmentOfficer(developmentOfficer), names(WithThoseOfTheBook(names, keywords))
+Matcher::Matcher(WorkBook& book, const Keywords& keywords, const std::vector<Names::Bearer>& names, bool developmentOfficer)
+    : book(book), developmentOfficer(developmentOfficer), keywords(keywords), names(WithThoseOfTheBook(names, keywords))
 {
     QSqlQuery row;
     const auto text = [&](int column) { return row.value(column).toString(); };
@@ -129,7 +130,7 @@ void Matcher::AddImportedPolicy(TPolicyRecord record)
     if (record.proposer.isEmpty()) record.proposer = record.holder;
     if (record.sex.isEmpty()) record.sex = names.IsOfWoman(record.holder) ? "F" : "M";
     WorkPolicy policy{.record = record, .holder = FindOrAddMember(record), .agency = FindOrAddAgency(record)};
-    if (!record.IsMinor()) policy.proposer = policy.holder;
+    if (!record.MayBeMinor()) policy.proposer = policy.holder;
     book.policies.push_back(policy);
 }
 
@@ -160,7 +161,7 @@ void Matcher::Recognise(const TPolicyRecord& record, const StoredPolicy& stored)
         if (const int holder = personByKey.value(stored.holder, none); holder != none) {
             AddName(holder, record.holder);
             AddBirthDate(holder, record.DOB);
-            if (IsOfChild(record)) people[holder].childOn = record.DOC;
+            if (HasOtherProposer(record)) people[holder].childOn = record.DOC;
         }
         // Who has grown up may own his policy by now, though the line still names his father.
         const int second = record.plan.JointLife ? stored.jointHolder : stored.proposer;
@@ -201,24 +202,35 @@ bool Matcher::IsAnother(const TPolicyRecord& record, const StoredPolicy& stored)
 
 void Matcher::Finish()
 {
-    const auto join = [this](const TPolicyRecord& record, int person, int home) {
-        if (record.familyCode.isEmpty() && !developmentOfficer) JoinHomes(people[person].home, home);
-    };
-    const auto find = [&](const TPolicyRecord& record, int holder, int home) {
-        Newcomer second = ProposerOf(record);
-        second.other = holder;
-        const int person = Find(second, home);
-        if (person == none) return none;
-        if (people[person].home == none) MoveTo(person, home);
-        const int row = RowOf(person);
-        join(record, person, home);
-        return row;
-    };
+    FindProposers();
+    FindMissingProposers();
+    JoinNominees();
+    for (const Home& home : homes)
+        if (home.row == none) book.otherFamilies.push_back(home.family);
+    RemoveEmptiedFamilies();
+}
+
+// The row of the proposer or second life, whom the line names beside the holder.
+int Matcher::FindSecond(const TPolicyRecord& record, int holder, int home)
+{
+    Newcomer second = ProposerOf(record);
+    second.other = holder;
+    const int person = Find(second, home);
+    if (person == none) return none;
+    if (people[person].home == none) MoveTo(person, home);
+    const int row = RowOf(person);
+    JoinHomes(record, people[person].home, home);
+    return row;
+}
+
+// Those of new policies. A second life who isn't known becomes a client, too.
+void Matcher::FindProposers()
+{
     for (WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.proposer == record.holder) continue;
         const int holder = personByRow[policy.holder], home = people[holder].home;
-        int second = find(record, holder, home);
+        int second = FindSecond(record, holder, home);
         if (second == none && record.plan.JointLife) {
             const QString told = keywords.SexOf(record.proposerSalutation), other = book.members[policy.holder].Sex == "F" ? "M" : "F";
             second = RowOf(
@@ -227,18 +239,26 @@ void Matcher::Finish()
         if (policy.proposer == none) policy.proposer = second;
         if (record.plan.JointLife) policy.jointHolder = second;
     }
+}
+
+// Those whom stored policies lack.
+void Matcher::FindMissingProposers()
+{
     for (PolicyChange& change : book.changes) {
         const StoredPolicy& stored = change.stored;
-        const bool lacksLife = change.record.plan.JointLife && !stored.jointHolder;
-        const int home = homeByKey.value(stored.family, none);
-        if (home == none || (stored.proposer && !lacksLife)) continue;
         const TPolicyRecord& record = change.record;
-        if (record.proposer == record.holder) continue;
-        const int second = find(record, personByKey.value(stored.holder, none), home);
+        const bool lacksLife = record.plan.JointLife && !stored.jointHolder;
+        const int home = homeByKey.value(stored.family, none);
+        if (home == none || (stored.proposer && !lacksLife) || record.proposer == record.holder) continue;
+        const int second = FindSecond(record, personByKey.value(stored.holder, none), home);
         if (!stored.proposer) change.proposer = second;
         if (lacksLife) change.jointHolder = second;
     }
-    // Who is named as nominee lives with the holder. In a village nothing else may tell whose wife she is.
+}
+
+// Who is named as nominee lives with the holder. In a village nothing else may tell whose wife she is.
+void Matcher::JoinNominees()
+{
     for (const WorkPolicy& policy : book.policies) {
         const TPolicyRecord& record = policy.record;
         if (record.nominee.isEmpty()) continue;
@@ -247,11 +267,14 @@ void Matcher::Finish()
         nominee.knowsFamily = nominee.isProposer = nominee.isNominee = true;    // It is found as proposers are, but may be a child.
         nominee.other = personByRow[policy.holder];
         const int home = people[nominee.other].home, person = Find(nominee, home);
-        if (person != none && people[person].home != none) join(record, person, home);
+        if (person != none && people[person].home != none) JoinHomes(record, people[person].home, home);
     }
-    for (const Home& home : homes)
-        if (home.row == none) book.otherFamilies.push_back(home.family);
-    std::set<int, std::greater<>> emptied;    // From the last row on, those before it keep their numbers.
+}
+
+// Whom everybody has left. The last row goes first, so that those before it keep their numbers.
+void Matcher::RemoveEmptiedFamilies()
+{
+    std::set<int, std::greater<>> emptied;
     for (const int home : std::as_const(homesLeft))
         if (const int row = homes[home].row; !book.families[row].stored && !std::ranges::count(book.members, row, &WorkMember::family))
             emptied.insert(row);
@@ -286,7 +309,7 @@ Matcher::Newcomer Matcher::Born(const QString& name, const Address& address, QDa
 Matcher::Newcomer Matcher::HolderOf(const TPolicyRecord& r)
 {
     Newcomer holder = Born(r.holder, r.address, r.DOB, r.age ? r.DOC.addYears(-*r.age) : QDate());
-    holder.isChild = IsOfChild(r);
+    holder.isChild = HasOtherProposer(r);
     holder.knowsFamily = !holder.from.isValid();    // Where no age tells who he is, his house must.
     if (holder.isChild && !holder.from.isValid()) holder.from = r.DOC.addYears(-18);
     holder.sex = SexOf(holder.name, r.holderSalutation);
@@ -403,10 +426,11 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address, bool ofC
     for (const int home : homesByName.values(name.toUpper())) {
         const Place& its = places[homes[home].places[0]];
         const bool isThere = std::ranges::any_of(homes[home].people, [&](int one) { return BareName(people[one].member.Name) == BareName(name); });
-        // One of the two lines may lack the house: in its place the father's has the name of the child.
+        // Who is there already is a namesake, unless he proposes a child: one of the two lines may lack the house and have the child's name instead.
         const QString house = ' ' + its.key, told = ' ' + places[place].key;
         const bool lacksHouse = house != told && (house.endsWith(told) || told.endsWith(house));
-        if ((isThere && !(ofChild && lacksHouse)) || !MayBeOneHouse(its, places[place])) continue;
+        const bool isNamesake = isThere && !(ofChild && lacksHouse);
+        if (isNamesake || !MayBeOneHouse(its, places[place])) continue;
         if (const int likeness = Similarity(its.key, places[place].key); likeness > most) best = home, most = likeness;
     }
     return best;
@@ -414,7 +438,7 @@ int Matcher::FindHomeNamed(const QString& name, const Address& address, bool ofC
 
 int Matcher::FindOrAddHome(const TPolicyRecord& r, int home)
 {
-    const bool byHolder = developmentOfficer || !r.IsMinor() || r.proposer == r.holder;
+    const bool byHolder = developmentOfficer || !r.MayBeMinor() || r.proposer == r.holder;
     const QString name = byHolder ? r.holder : r.proposer;
     if (home == none) home = FindHomeNamed(name, r.address, !byHolder);
     return home == none ? AddFamily({{}, name, byHolder ? r.holderSalutation : r.proposerSalutation, {}, r.address}) : home;
@@ -543,8 +567,9 @@ void Matcher::MoveTo(int person, int home)
 
 // Those of one policy live together, whatever family their own lines have led to, unless the son has moved out since. In a village another GITA DEVI
 // may be meant, so only one person joins a family there. What the book has stays as it is.
-void Matcher::JoinHomes(int one, int other)
+void Matcher::JoinHomes(const TPolicyRecord& record, int one, int other)
 {
+    if (!record.familyCode.isEmpty() || developmentOfficer) return;
     const auto [stays, leaves] = homes[one].family.stored ? std::pair(one, other) : std::pair(other, one);
     const int place = homes[leaves].places[0];
     const bool areNeighbours = std::ranges::count(places.Near(place), homes[stays].places[0], &Places::Neighbour::place) > 0;
@@ -595,7 +620,7 @@ void Matcher::LearnBirthDate(int person, const TPolicyRecord& r)
         member.BirthDate = r.DOB;
         AddBirthDate(person, r.DOB);
     }
-    if (IsOfChild(r)) people[person].childOn = r.DOC;
+    if (HasOtherProposer(r)) people[person].childOn = r.DOC;
     if (r.DOB.isValid() || !r.age) return;
     const QDate born = r.DOC.addYears(-*r.age), latest = r.plan.NearBirthday ? born.addMonths(6) : born;
     const auto [from, to] = bornBetween.value(row, {QDate(1800, 1, 1), latest});

@@ -15,7 +15,7 @@ inline constexpr int nameLength = 50;    // of a stored family or member
 class Matcher {
 public:
     // `names`: all of the source. A development officer's file lists the clients of many agents, so an address makes no family.
-    Matcher(WorkBook& book, const std::vector<Names::Bearer>& names, bool developmentOfficer);
+    Matcher(WorkBook& book, const Keywords& keywords, const std::vector<Names::Bearer>& names, bool developmentOfficer);
 
     // ANIL AND MEENA SHAH are ANIL SHAH and MEENA SHAH.
     void ShareSurname(TPolicyRecord& couple) const;
@@ -75,6 +75,12 @@ private:
     int FindOrAddMember(const TPolicyRecord& record);
     bool MayBeHe(const QString& name, const QString& other) const;
     int FindOrAddAgency(const TPolicyRecord& record);
+    // The steps of Finish.
+    int FindSecond(const TPolicyRecord& record, int holder, int home);
+    void FindProposers();
+    void FindMissingProposers();
+    void JoinNominees();
+    void RemoveEmptiedFamilies();
 
     QString SexOf(const Name& name, const QString& salutation) const;    // Empty if neither tells it.
     Newcomer Born(const QString& name, const Address& address, QDate born, QDate about);
@@ -102,13 +108,13 @@ private:
     int AddFamily(WorkFamily family);
     int AddMember(WorkMember member, int home);
     void MoveTo(int person, int home);
-    void JoinHomes(int one, int other);
+    void JoinHomes(const TPolicyRecord& record, int one, int other);
     void NameFamilyAfterEldest(int person);
     void LearnBirthDate(int person, const TPolicyRecord& record);
 
     WorkBook& book;
     const bool developmentOfficer;
-    const Keywords keywords = Keywords::Load();
+    const Keywords& keywords;
     const Names names;
     Places places{keywords};
     int blankNames = 0;

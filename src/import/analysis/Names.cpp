@@ -7,6 +7,9 @@
 
 namespace importing {
 namespace {
+// Behind a name BHAI and BEN tell respect, but BHABEN is a whole name.
+const QString behindName = "(?<=\\w{3})(?<!\\bBHA)";
+
 // What files and agents write in two ways, in the order in which it is replaced. A blank stands for the beginning or end of a word.
 constexpr std::pair<const char*, const char*> spellings[] = {
     {"Y ", "I "},      {"DRA ", "DER "},                                             // REDDY, REDDI; RAJENDRA, RAJENDER
@@ -81,7 +84,7 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
 // MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, DEVI LAL is a man, and PARVEEN either.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman("\\w{3}(?<!\\b(REU|BHA)) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
+    static const QRegularExpression woman(behindName + "(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
@@ -118,7 +121,7 @@ std::optional<Name> JoinedAs(const Name& other, const Name& one)
 
 QString BareName(const QString& name)
 {
-    static const QRegularExpression respect("(?<=\\w{3})(?<!\\bBHA) ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
+    static const QRegularExpression respect(behindName + " ?(BHAI|BEN)\\b"), mohammed("\\b(MD|M[OU]HD|M[AOU]HA?MM?[AE]D)\\b"),
         kumar("(?<=\\w{3} )KR\\b"), chandra("(?<=\\w{3} )CH(?= \\w{2})");
     return WithoutSalutations(WithoutNumber(name).toUpper().remove('\''))
         .remove(respect)
@@ -219,75 +222,112 @@ bool Names::IsOfWoman(const QString& name) const
            });
 }
 
-// Each word looks for its counterpart, or for its initial. Who has a word of his own where the other has another one is somebody else, and so is who
-// lacks the other's given name.
+namespace {
+using Word = const Name::Word&;
+
+bool HaveSameGiven(const Name& one, const Name& other) { return one.words[one.given] == other.words[other.given]; }
+
+// SURESH VIJAY PATIL is no VIJAY SURESH PATIL. But RAM NARESH YADAV is YADAV RAM NARESH: RAM tells somebody only where it stands first.
+NameLikeness CompareOrder(const Name& one, const Name& other)
+{
+    const auto tellsIn = [](const Name& name, Word given) {
+        return std::ranges::any_of(name.words, [&](Word word) { return word == given && !word.isShared; });
+    };
+    const bool isOther =
+        !HaveSameGiven(one, other) && one.surname == other.surname && tellsIn(one, other.words[other.given]) && tellsIn(other, one.words[one.given]);
+    return isOther ? NameLikeness::Other : NameLikeness::TurnedRound;
+}
+
+// One of two names, with a bit for each word that has no counterpart in the other.
+struct Side {
+    const Name& name;
+    unsigned alone = (1U << name.words.size()) - 1;
+    bool IsAlone(size_t word) const { return alone >> word & 1; }
+    bool IsGivenAlone() const { return IsAlone(name.given); }
+    bool HasAlone(bool (*is)(Word)) const
+    {
+        for (size_t i = 0; i < name.words.size(); ++i)
+            if (IsAlone(i) && is(name.words[i])) return true;
+        return false;
+    }
+    const QString& FirstAlone() const { return name.words[size_t(std::countr_zero(alone))].text; }
+    // The initial behind a given name is a relative's: VISHNU S KALE isn't SANGEETA VISHNU KALE, his wife.
+    bool IsRelativeOf(const Side& other) const
+    {
+        const size_t behind = name.given + 1;
+        return !IsGivenAlone() && other.IsGivenAlone() && behind < name.words.size() && name.words[behind].IsInitial();
+    }
+};
+
+struct Pairs {
+    Side one, other;
+    int own, initials;                             // how many have the same word, which few others have, and how many only its initial
+    bool haveGiven, haveOtherGiven, isRelative;    // by the words that are the same: both given names have found theirs, or neither has
+};
+
+// Each word looks for the same one in the other name, and then for its initial.
+Pairs PairWords(const Name& name, const Name& otherName)
+{
+    Side one{name}, other{otherName};
+    const auto pair = [&](bool (*fits)(Word, Word)) {
+        int pairs = 0;
+        for (size_t i = 0; i < name.words.size(); ++i)
+            for (size_t j = 0; j < otherName.words.size() && one.IsAlone(i); ++j)
+                if (other.IsAlone(j) && fits(name.words[i], otherName.words[j])) one.alone -= 1U << i, other.alone -= 1U << j, ++pairs;
+        return pairs;
+    };
+    const int own = pair([](Word a, Word b) { return a == b && !a.isShared && !a.IsInitial(); });
+    pair([](Word a, Word b) { return a == b; });
+    const bool haveGiven = !one.IsGivenAlone() && !other.IsGivenAlone(), haveOtherGiven = one.IsGivenAlone() && other.IsGivenAlone();
+    const bool isRelative = own > 1 && name.surname == otherName.surname && (one.IsRelativeOf(other) || other.IsRelativeOf(one));
+    const int initials = pair([](Word a, Word b) { return (a.IsInitial() || b.IsInitial()) && a.initial == b.initial; });
+    return {one, other, own, initials, haveGiven, haveOtherGiven, isRelative};
+}
+
+// Each has words that the other lacks. The first line that holds tells how alike they are.
+NameLikeness CompareDifferent(const Pairs& pairs)
+{
+    using enum NameLikeness;
+    const auto& [one, other, own, initials, haveGiven, haveOtherGiven, isRelative] = pairs;
+    const auto isOwn = [](Word word) { return !word.isShared; };
+    const auto isInitial = [](Word word) { return word.IsInitial(); };
+    const SharedWord* shared = FindShared(one.name.words[one.name.given].text);
+    const bool haveOwn = haveGiven && !(shared && *shared->sex == 'M');    // RAM LAL, RAM NARESH and RAM PRASAD are brothers.
+    const bool isOtherName = one.HasAlone(isInitial) || other.HasAlone(isInitial) || (one.HasAlone(isOwn) && other.HasAlone(isOwn));
+    if (haveOwn && !isOtherName) return LacksWords;    // MANJU KUMARI and MANJU DEVI
+    if (haveOwn && own == 1 && one.name.isGivenSure && one.name.given == 0 && other.name.given == 0) return OnlyGiven;
+    if (!std::has_single_bit(one.alone) || !std::has_single_bit(other.alone)) return Other;
+    const QString &word = one.FirstAlone(), &its = other.FirstAlone();
+    // BABU is short for BABURAO, and KANTI for KANTILAL.
+    const auto isShortFor = [](const QString& part, const QString& whole) { return part.size() > 2 && whole.startsWith(part); };
+    return (haveGiven && (isShortFor(word, its) || isShortFor(its, word))) || SoundAlike(word, its) ? Slip : Other;
+}
+
+// One has all words of the other, or their initials. The first line that holds tells how alike they are.
+NameLikeness CompareShorter(const Pairs& pairs)
+{
+    using enum NameLikeness;
+    const auto& [one, other, own, initials, haveGiven, haveOtherGiven, isRelative] = pairs;
+    const bool isWhole = !one.alone && !other.alone;
+    if (haveOtherGiven || isRelative) return Other;                  // RAMESH K and KANNAN R
+    if (one.IsGivenAlone() || other.IsGivenAlone()) return Other;    // RAMESH PATIL and SUNITA RAMESH PATIL, his wife
+    if (!haveGiven && !own) return Other;
+    // BALU SURESH isn't B SURESH, unless his birth date tells it: P VENKATA RAMANA is P V RAMANA.
+    if (one.name.isGivenSure && other.name.isGivenSure && !HaveSameGiven(one.name, other.name)) return isWhole ? Slip : Other;
+    if (!haveGiven && own == 1) return OnlyInitials;    // and the surname; but K MOHAN RAO is KOTHA MOHAN RAO
+    return isWhole && initials ? HasInitials : LacksWords;
+}
+}
+
+// Who has a word of his own where the other has another one is somebody else, and so is who lacks the other's given name.
 NameLikeness Compare(const Name& one, const Name& other)
 {
     if (one.words == other.words) return NameLikeness::Same;
     if (const auto joined = JoinedAs(other, one)) return Compare(*joined, other);
     if (const auto joined = JoinedAs(one, other)) return Compare(one, *joined);
-    const bool hasSameGiven = one.words[one.given] == other.words[other.given];
-    if (one.anyOrder == other.anyOrder) {
-        // SURESH VIJAY PATIL is no VIJAY SURESH PATIL. But RAM NARESH YADAV is YADAV RAM NARESH: RAM tells somebody only where it stands first.
-        const auto tellsIn = [](const Name& name, const Name::Word& given) {
-            return std::ranges::any_of(name.words, [&](const Name::Word& word) { return word == given && !word.isShared; });
-        };
-        const bool isOther =
-            !hasSameGiven && one.surname == other.surname && tellsIn(one, other.words[other.given]) && tellsIn(other, one.words[one.given]);
-        return isOther ? NameLikeness::Other : NameLikeness::TurnedRound;
-    }
-    using Word = const Name::Word&;
-    struct Side {
-        const Name& name;
-        unsigned left = (1U << name.words.size()) - 1;    // a bit for each word that has found none
-        bool Lacks(size_t word) const { return left >> word & 1; }
-        bool LacksAny(bool (*is)(Word)) const
-        {
-            for (size_t i = 0; i < name.words.size(); ++i)
-                if (Lacks(i) && is(name.words[i])) return true;
-            return false;
-        }
-    };
-    Side its{one}, others{other};
-    const auto pair = [&](auto fits) {
-        int pairs = 0;
-        for (size_t i = 0; i < one.words.size(); ++i)
-            for (size_t j = 0; j < other.words.size() && its.Lacks(i); ++j)
-                if (others.Lacks(j) && fits(one.words[i], other.words[j])) its.left -= 1U << i, others.left -= 1U << j, ++pairs;
-        return pairs;
-    };
-    const int own = pair([](Word a, Word b) { return a == b && !a.isShared && !a.IsInitial(); });
-    pair([](Word a, Word b) { return a == b; });
-    const bool hasGiven = !its.Lacks(one.given) && !others.Lacks(other.given);
-    const bool hasOtherGiven = its.Lacks(one.given) && others.Lacks(other.given);
-    // The initial behind a given name is a relative's: VISHNU S KALE isn't SANGEETA VISHNU KALE, his wife.
-    const auto isRelativeOf = [](const Side& he, const Side& she) {
-        const size_t behind = he.name.given + 1;
-        return !he.Lacks(he.name.given) && she.Lacks(she.name.given) && behind < he.name.words.size() && he.name.words[behind].IsInitial();
-    };
-    const bool isOfFamily = own > 1 && one.surname == other.surname && (isRelativeOf(its, others) || isRelativeOf(others, its));
-    const int initials = pair([](Word a, Word b) { return (a.IsInitial() || b.IsInitial()) && a.initial == b.initial; });
-
-    if (its.left && others.left) {
-        const auto isOwn = [](Word word) { return !word.isShared; };
-        const auto isInitial = [](Word word) { return word.IsInitial(); };
-        const bool hasOtherInitial = its.LacksAny(isInitial) || others.LacksAny(isInitial);
-        const SharedWord* shared = FindShared(one.words[one.given].text);
-        const bool hasOwn = hasGiven && !(shared && *shared->sex == 'M');    // RAM LAL, RAM NARESH and RAM PRASAD are brothers.
-        if (hasOwn && !hasOtherInitial && !(its.LacksAny(isOwn) && others.LacksAny(isOwn))) return NameLikeness::LacksWords;
-        if (hasOwn && own == 1 && one.isGivenSure && one.given == 0 && other.given == 0) return NameLikeness::OnlyGiven;
-        const auto left = [](const Side& side) { return side.name.words[std::countr_zero(side.left)].text; };
-        const bool isOneWord = std::has_single_bit(its.left) && std::has_single_bit(others.left);
-        // BABU is short for BABURAO, and KANTI for KANTILAL.
-        const auto isShortFor = [](const QString& one, const QString& whole) { return one.size() > 2 && whole.startsWith(one); };
-        const bool isShort = hasGiven && (isShortFor(left(its), left(others)) || isShortFor(left(others), left(its)));
-        return isOneWord && (isShort || SoundAlike(left(its), left(others))) ? NameLikeness::Slip : NameLikeness::Other;
-    }
-    if (hasOtherGiven || isOfFamily || its.Lacks(one.given) || others.Lacks(other.given) || (!hasGiven && !own)) return NameLikeness::Other;
-    // BALU SURESH isn't B SURESH, unless his birth date tells it: P VENKATA RAMANA is P V RAMANA.
-    if (one.isGivenSure && other.isGivenSure && !hasSameGiven) return its.left || others.left ? NameLikeness::Other : NameLikeness::Slip;
-    if (!hasGiven && own == 1) return NameLikeness::OnlyInitials;    // and the surname; but K MOHAN RAO is KOTHA MOHAN RAO
-    return !its.left && !others.left && initials ? NameLikeness::HasInitials : NameLikeness::LacksWords;
+    if (one.anyOrder == other.anyOrder) return CompareOrder(one, other);
+    const Pairs pairs = PairWords(one, other);
+    return pairs.one.alone && pairs.other.alone ? CompareDifferent(pairs) : CompareShorter(pairs);
 }
 
 }

@@ -64,7 +64,7 @@ QDate DateOf(const QString& text, const TPolicyRecord& record, const QString& fi
 }
 }
 
-bool TPolicyRecord::IsMinor() const { return (DOB.isValid() ? GetAgeOnDate(false, DOB, DOC) : age.value_or(0)) < 18; }
+bool TPolicyRecord::MayBeMinor() const { return (DOB.isValid() ? GetAgeOnDate(false, DOB, DOC) : age.value_or(0)) < 18; }
 
 QString KnownPin(const QString& text) { return text.count('0') == text.size() ? QString() : text; }
 

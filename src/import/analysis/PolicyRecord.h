@@ -39,7 +39,8 @@ struct TPolicyRecord {
     bool isTransferred = false;            // Another office goes on with the policy, and its new lines stand in another file.
     QDate toldOn{};                        // The day of the source. None: it is unknown.
     QString familyCode{}, personCode{};    // Another program's.
-    bool IsMinor() const;
+    bool MayBeMinor() const;               // at the commencement, also where no age is known
+    bool IsKnownMinor() const { return age && MayBeMinor(); }
 };
 
 // Reads ddmmyyyy, with or without slashes. Day 0 is the first, and year 0 the default year. Throws a DatabaseError.

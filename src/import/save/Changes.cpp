@@ -31,7 +31,7 @@ bool IsCoverToldLater(const PolicyChange& change)
 {
     return std::ranges::any_of(change.stored.periods, [&](const StoredPolicy::Period& period) {
         return period.from > change.stored.firstUnpaid && period.sumAssured == change.record.sumAssured &&
-               (period.premium == change.record.premium || !change.wouldChangeLater);
+               (period.premium == change.record.premium || !change.rulesOutConversion);
     });
 }
 
@@ -150,60 +150,75 @@ ledger::Keys PoliciesPutRight(const std::vector<PolicyChange>& changes)
     return policies;
 }
 
-// A policy without deposits and conversions is simply corrected, unless premiums of the terms before stay unpaid. False: nothing was done.
+enum class Way { KeepTerms, Correct, Convert, MoveBack };
+
+// A policy without deposits and conversions is simply corrected, unless premiums of the terms before stay unpaid. Moved back, it takes the new terms
+// once it has those of then.
+Way WayOf(const PolicyChange& change)
+{
+    const bool leavesUnpaid = change.Converts() && change.ConvertsFrom() > change.stored.firstUnpaid && !change.InstalmentsPaidBefore();
+    const bool hasHistory = change.stored.hasHistory || leavesUnpaid;
+    if (change.MovesBack() && hasHistory) return Way::MoveBack;
+    if (!change.Converts()) return Way::KeepTerms;
+    return hasHistory ? Way::Convert : Way::Correct;
+}
+
+// The terms of the policy itself, with all that hangs on them. `right`: the policy as it is then.
+Values CorrectTerms(const PolicyChange& change, const plans::TPolicyDetail& right, Batch& batch)
+{
+    const StoredPolicy& stored = change.stored;
+    const QString mode = change.NewMode(), before = stored.mode;
+    ledger::Terms terms = TermsOf(change.record);
+    // A later premium that was entered for another plan or mode is none in this one. Once it falls due, it is the one that the file tells.
+    const bool endsLater = change.record.plan.PlanInternalNo != stored.plan || GetModeMonths(mode) != GetModeMonths(before);
+    if (!endsLater && terms.premium2 == 0 &&
+        ledger::Terms{.premium2 = stored.premium2, .premium2From = stored.premium2From}.HasSecondPremium(change.ConvertsFrom()))
+        terms.premium2 = std::exchange(terms.premium, stored.premium);
+    Values corrected = NewTerms(change, right.AccidentAmount, "PremiumPayiTerm", terms.premium);
+    if (mode != before && (ledger::SaysWhoPays(mode) || ledger::SaysWhoPays(before))) corrected.emplace_back("ECS", ledger::IsCollected(mode));
+    if (terms.premium2 != 0 || (stored.premium2 != 0 && endsLater)) corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
+    if (terms.premium2 != 0 && stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
+    FitRiders(change, right);
+    ledger::FollowPrincipal(Db(), stored.key, stored.sumAssured, change.record.sumAssured);
+    batch.tables << "PolicyProposalRider"
+                 << "PolicyProposalHolder";
+    return corrected;
+}
+
+// False: nothing was done.
 bool Apply(const PolicyChange& change, const std::vector<int>& members, bool fromPortal, Batch& batch)
 {
-    const bool movesBack = change.MovesBack();
-    const QDate convertsFrom = change.ConvertsFrom();
-    const bool leavesUnpaid = change.Converts() && convertsFrom > change.stored.firstUnpaid && !change.InstalmentsPaidBefore(),
-               hasHistory = change.stored.hasHistory || leavesUnpaid;
+    const StoredPolicy& stored = change.stored;
     const std::vector<Dues> paid = PaidSince(change);
     Values corrected;
     for (const auto& [column, member] : {std::pair{"ProposerInternalNo", change.proposer}, {"JointHolderInternalNo", change.jointHolder}})
         if (member != none && members[member]) corrected.emplace_back(column, members[member]);
-    if (paid.empty() && !movesBack && !change.Converts() && !change.ChangesNominee() && !change.Ends() && !change.SettlesReturn() &&
+    if (paid.empty() && !change.MovesBack() && !change.Converts() && !change.ChangesNominee() && !change.Ends() && !change.SettlesReturn() &&
         corrected.empty())
         return false;
-    if (change.SettlesReturn()) ledger::SettleReturns(Db(), change.stored.key);
-    if (change.Ends()) AddClosingClaim(change.stored.key, change.record, batch);
-    if (movesBack && hasHistory) MoveBack(change, fromPortal, batch);
-    // Moved back, it takes the new terms once it has those of then.
-    const bool isConverted = change.Converts() && hasHistory && !movesBack, isCorrected = change.Converts() && !hasHistory;
-    const plans::TPolicyDetail right = isConverted || isCorrected ? OnceRight(change) : plans::TPolicyDetail();
-    if (isConverted) WriteConversion(change, right.AccidentAmount, convertsFrom, batch);
-    if (isConverted || isCorrected) {
+    if (change.SettlesReturn()) ledger::SettleReturns(Db(), stored.key);
+    if (change.Ends()) AddClosingClaim(stored.key, change.record, batch);
+    const Way way = WayOf(change);
+    const QDate convertsFrom = change.ConvertsFrom();
+    if (way == Way::MoveBack) MoveBack(change, fromPortal, batch);
+    if (way == Way::Convert || way == Way::Correct) {
+        const plans::TPolicyDetail right = OnceRight(change);
+        if (way == Way::Convert) WriteConversion(change, right.AccidentAmount, convertsFrom, batch);
         const Money option = right.SurvivalBenefitOption;
-        if (option != change.stored.option) corrected.emplace_back("SurvivalBenefitOption", option > 0 ? QVariant::fromValue(option) : QVariant());
-        const Money sum = isConverted ? change.stored.sumAssured : change.record.sumAssured;    // The ledger makes it that of the conversion.
-        InsurePrincipal(change.stored.key, change.stored.holder, change.record.plan.PlanInternalNo, sum, batch);
-    }
-    if (isCorrected) {
-        ledger::Terms terms = TermsOf(change.record);
-        const StoredPolicy& stored = change.stored;
-        const QString mode = change.NewMode(), before = stored.mode;
-        // A later premium that was entered for another plan or mode is none in this one. Once it falls due, it is the one that the file tells.
-        const bool endsLater = change.record.plan.PlanInternalNo != stored.plan || GetModeMonths(mode) != GetModeMonths(before);
-        if (!endsLater && terms.premium2 == 0 &&
-            ledger::Terms{.premium2 = stored.premium2, .premium2From = stored.premium2From}.HasSecondPremium(convertsFrom))
-            terms.premium2 = std::exchange(terms.premium, stored.premium);
-        std::ranges::copy(NewTerms(change, right.AccidentAmount, "PremiumPayiTerm", terms.premium), back_inserter(corrected));
-        if (mode != before && (ledger::SaysWhoPays(mode) || ledger::SaysWhoPays(before))) corrected.emplace_back("ECS", ledger::IsCollected(mode));
-        if (terms.premium2 != 0 || (stored.premium2 != 0 && endsLater)) corrected.emplace_back("Premium2", QVariant::fromValue(terms.premium2));
-        if (terms.premium2 != 0 && stored.premium2 == 0) corrected.emplace_back("Premium2DOC", terms.premium2From);
-        FitRiders(change, right);
-        ledger::FollowPrincipal(Db(), change.stored.key, change.stored.sumAssured, change.record.sumAssured);
-        batch.tables << "PolicyProposalRider"
-                     << "PolicyProposalHolder";
+        if (option != stored.option) corrected.emplace_back("SurvivalBenefitOption", option > 0 ? QVariant::fromValue(option) : QVariant());
+        const Money sum = way == Way::Convert ? stored.sumAssured : change.record.sumAssured;    // The ledger makes it that of the conversion.
+        InsurePrincipal(stored.key, stored.holder, change.record.plan.PlanInternalNo, sum, batch);
+        if (way == Way::Correct) std::ranges::copy(CorrectTerms(change, right, batch), back_inserter(corrected));
     }
     if (change.ChangesNominee())    // What is known of the one before isn't true of him.
         corrected.insert(
             corrected.end(),
             {{"Nominee", change.record.nominee}, {"AgeOfNominee", QVariant()}, {"RelationWithNominee", QVariant()}, {"Appointee", QVariant()}});
-    if (movesBack || (!hasHistory && change.Converts() && convertsFrom != change.stored.firstUnpaid))
+    if (change.MovesBack() || (way == Way::Correct && convertsFrom != stored.firstUnpaid))
         corrected.emplace_back("LastUnPaidPremium", change.NewFirstUnpaid());
     else
-        AddDeposits(change.stored.key, paid, fromPortal, batch);
-    UpdatePolicy(change.stored.key, change.record.toldOn, corrected);
+        AddDeposits(stored.key, paid, fromPortal, batch);
+    UpdatePolicy(stored.key, change.record.toldOn, corrected);
     return true;
 }
 }
@@ -231,8 +246,8 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
     // Where a file has the former premium, and as paid beyond the day on which a conversion was to begin, the insurer has taken that back.
     std::vector<PolicyChange> changes = book.changes;
     for (PolicyChange& change : changes)
-        change.wouldChangeLater = change.HasFormerPremium() && !change.IsToldAhead() && change.InstalmentsPaid() > 0 &&
-                                  WouldChangeUntil(change, change.record.FUP.addMonths(-1));
+        change.rulesOutConversion = change.HasFormerPremium() && !change.IsToldAhead() && change.InstalmentsPaid() > 0 &&
+                                    WouldChangeUntil(change, change.record.FUP.addMonths(-1));
     save(changes);
     changed.merge(ledger::FollowDeaths(Db()));    // Claims tell of them.
     post();
@@ -247,7 +262,7 @@ void SaveFupAndConversions(const WorkBook& book, const std::vector<int>& members
         for (PolicyChange& change : changes) {
             const QDate unpaidBefore = change.stored.firstUnpaid;
             change = {stored.value(change.record.policyNo), change.record};
-            change.wouldChangeLater = WouldChangeUntil(change, unpaidBefore);
+            change.rulesOutConversion = WouldChangeUntil(change, unpaidBefore);
         }
         std::erase_if(changes, [](const PolicyChange& change) { return !change.HasNewTerms() && !change.HasEarlierDate(); });
         changed.clear();
