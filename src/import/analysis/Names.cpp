@@ -81,10 +81,11 @@ QStringList OwnWords(const std::vector<Name::Word>& words)
     return own;
 }
 
-// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, DEVI LAL is a man, and PARVEEN either.
+// MANUBEN and MANJU DEVI are women, MANUBHAI and RAJ KUMAR men. But ANITA KUMAR may also be ANITA KUMARI, and DEVI LAL and PARVEEN SHARMA are men.
 QString SexOf(const QString& written, const QString& given, const Name& name)
 {
-    static const QRegularExpression woman(behindName + "(?<!\\bREU) ?(BEN|BAI)\\b"), man("\\b(DEVI DAS|PARVEEN)\\b");
+    static const QRegularExpression woman(behindName + "(?<!\\bREU) ?(BEN|BAI)\\b"),
+        man("\\b(DEVI DAS|PARVEEN(?!.*\\b(KHAN|SH[AE]I|S[AY]+[EI]D|SIDDI|QURE|ANSARI|PATHAN|MULLA|AKHTAR|BANU|SULTANA)))\\b");
     if (written.contains(woman)) return "F";
     if (written.contains(given + "BHAI") || written.contains(given + " BHAI")) return "M";
     QString sex;
@@ -132,8 +133,8 @@ QString BareName(const QString& name)
         .replace(chandra, "CHANDRA");
 }
 
-// Files begin all names with the surname, or end them with it. There stand words that are hardly ever in the middle, as the names of fathers and
-// husbands are. If that doesn't tell it, there stand fewer different words than at the other end.
+// Files begin all names with the surname, or end them with it. There stand fewer different words than at the other end, or words that are never in
+// the middle, as the names of fathers and husbands are.
 Names::Names(const std::vector<Bearer>& all)
 {
     static const QRegularExpression proposer(" PR$");
@@ -153,19 +154,19 @@ Names::Names(const std::vector<Bearer>& all)
         lastWords << own.last();
         whole.push_back(own);
     }
-    const auto isGiven = [&](const QString& word) { return 5 * ends[word].given > ends[word].first + ends[word].last; };
-    long givenLast = 0;    // how many more than first
-    for (const QStringList& words : whole) givenLast += isGiven(words.last()) - isGiven(words.first());
+    const auto countGiven = [&](const QString& (QStringList::*end)() const) {
+        return std::ranges::count_if(whole, [&](const QStringList& words) { return ends[(words.*end)()].given > 0; });
+    };
+    const auto givenFirst = countGiven(&QStringList::first), givenLast = countGiven(&QStringList::last);
     constexpr size_t few = 20;    // In a few names it is chance how many words differ.
     const bool isEnough = whole.size() > few;
     const bool fewerFirst = isEnough && 3 * firstWords.size() < 2 * lastWords.size(),
                fewerLast = isEnough && 3 * lastWords.size() < 2 * firstWords.size();
-    const bool isClear = 3 * std::abs(givenLast) >= std::ssize(whole);
-    surnameFirst = isClear ? givenLast > 0 : fewerFirst;
-    surnameLast = isClear ? givenLast < 0 : fewerLast;
+    surnameFirst = fewerFirst || givenLast > 2 * givenFirst;
+    surnameLast = !surnameFirst && (fewerLast || givenFirst > 2 * givenLast);
 
     for (const SharedWord& word : sharedWords)    // Each counts as one name.
-        if (*word.sex) sexes[Spelt(word.word)] = *word.sex == 'F' ? Sexes{0, 1, 1} : Sexes{1};
+        if (*word.sex) sexes[Spelt(word.word)] = *word.sex == 'F' ? Sexes{0, 1} : Sexes{1};
     for (const auto& [name, told, isWhole] : all) {
         const Name& read = Read(name);
         const QString& sex = told.isEmpty() ? read.sex : told;
@@ -210,15 +211,16 @@ const Name& Names::Read(const QString& name) const
     return known[written] = read;
 }
 
-// One salutation in ten may be wrong. In GADDAM SURESH BABU, where the surname stands first, SURESH tells that he is a man.
+// One salutation in ten may be wrong. Each other word must stand in a woman's name, too: LAXMI NARAYAN and GADDAM SURESH are men, though SMT LAXMI
+// and SMT GADDAM are women.
 bool Names::IsOfWoman(const QString& name) const
 {
     const Name& read = Read(name);
     if (!read.sex.isEmpty()) return read.sex == "F";
     const Sexes given = sexes.value(read.words[read.given].text);
-    return given.called > 9 * given.men && std::ranges::none_of(read.words, [&](const Name::Word& word) {
+    return given.called > 9 * given.men && std::ranges::all_of(read.words, [&](const Name::Word& word) {
                const Sexes its = sexes.value(word.text);
-               return its.men && !its.women;
+               return word.IsInitial() || (its.women && its.men <= 9 * its.women);
            });
 }
 
