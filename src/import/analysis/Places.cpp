@@ -91,10 +91,13 @@ Place::Place(const Address& whole, const Keywords& keywords) : address(HouseOf(w
     key = (clean(address.Add1) + ' ' + clean(address.Add2) + ' ' + clean(address.Add3)).simplified().toUpper();
     for (const auto& [written, as] : spellings) key.replace(written, as);
 
-    // Houses of Kerala have names, as KALATHIL HOUSE. But many are called SANTHI BHAVAN, and elsewhere a BHAVAN has many flats.
+    // Kerala's houses have names, as KALATHIL BHAVAN. Elsewhere a BHAVAN or NIVAS is a building with many flats.
     static const QRegularExpression named("^(?!NEAR|OPP|NR|BEHIND).*\\w( HOUSE| VEEDU| ILLAM| MANZIL| NILAYAM| ?\\(H\\))[,\\n]"),
+        namedThere("^(?!NEAR|OPP|NR|BEHIND).*\\w ?(VILAS|BHAVAN|SADAN|NIVAS|MANDIR|VILLA|COTTAGE)(AM)?[,\\n]"),
+        office("\\b(KRISHI|V[IY]DYUTH?I?|VIKAS|SANCHAR|A+YA?KAR|JALA|RAJ|VIDYA) ?BHAVAN"), pinThere("^6[789]"),
         employer("\\bC/O\\b.*\\b(LTD|LIMITED|CO|COMPANY|CORPORATION|MILLS?|WORKS|FACTORY|BANK|OFFICE|SCHOOL|COLLEGE|HOSPITAL|DEPOT|DEPT|APO)\\b");
-    isOneHouse = (hasHouseNumber || lines.contains(named)) && !AllLines(whole).contains(employer);
+    const bool hasName = lines.contains(named) || (pin.contains(pinThere) && lines.contains(namedThere) && !lines.contains(office));
+    isOneHouse = (hasHouseNumber || hasName) && !AllLines(whole).contains(employer);
 
     static const QRegularExpression notAPin("\\D|^0+$");
     pin.remove(notAPin);

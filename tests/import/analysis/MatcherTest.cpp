@@ -383,7 +383,7 @@ TEST_F(Matching, GroupsPeople)
         {{{.holder = "PALLA VENKATA RAMANA"}, {.holder = "P V RAMANA"}},
          "Palla Venkata Ramana/Palla Venkata Ramana, Palla Venkata Ramana/Palla Venkata Ramana"},
         {{{.holder = "BIJU V", .add1 = "SREE VILAS", .pin = "670012"}, {.holder = "LEELA B", .add1 = "SREE VILAS", .pin = "670012", .birth = older}},
-         "Biju V/Biju V, Leela B/Leela B"},
+         "Leela B/Biju V, Leela B/Leela B"},
         {{{.holder = "BIJU V", .add1 = "KRISHI BHAVAN", .pin = "670012"},
           {.holder = "LEELA B", .add1 = "KRISHI BHAVAN", .pin = "670012", .birth = older}},
          "Biju V/Biju V, Leela B/Leela B"},
