@@ -213,10 +213,11 @@ TEST_F(Matching, NamesakesTellWhoIsAWoman)
                                                                        {{"SMT GITA RAO"}, "MR GITA PATIL", "M"},
                                                                        {{"SMT USHA RAO", "SHRI RAJU RAO"}, "USHA RAO", "F"},
                                                                        {{"SMT GADDAM", "MR SURESH RAO"}, "GADDAM SURESH BABU", "M"},
+                                                                       {{"SMT LAXMI RAO"}, "LAXMI NARAYAN PATIL", "M"},
                                                                        {{}, "PARVEEN KHAN", "F"},
                                                                        {{"PARVEEN KUMAR"}, "PARVEEN SHARMA", "M"}};
     for (const auto& [others, name, sex] : cases) {
-        std::vector<DataLine> lines{{.holder = name, .add1 = "9 SAI KRUPA", .nominee = "SMT REKHA JOSHI"}};
+        std::vector<DataLine> lines{{.holder = name, .add1 = "9 SAI KRUPA", .nominee = "SMT REKHA PATIL"}};
         for (const QString& other : others) lines.push_back({.holder = other, .add1 = "45 LAKE VIEW", .birth = older});
         EXPECT_EQ(Read(lines).members[0].Sex, sex) << name;
     }
