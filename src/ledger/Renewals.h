@@ -36,7 +36,7 @@ private:
     QDate begun, halfYear, ownEnd;
 };
 
-// Makes the premium due for a renewal where an earlier version has written none, and the agent has not entered the new year as a policy of its own.
+// Makes the premium due for a renewal where an earlier version has written none, unless the renewal was entered as a new policy.
 void PostRenewals(Database& db);
 
 // For a query on other insurers' policies under that name, each with a due that wasn't renewed: how many months later its reminder has come back by a
