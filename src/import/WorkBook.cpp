@@ -6,8 +6,8 @@
 #include "import/analysis/Likeness.h"
 #include "import/analysis/Names.h"
 #include "plans/premium/Arrears.h"
+#include "platform/data/Cells.h"
 #include "platform/data/Dates.h"
-#include "platform/data/Schema.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Ask.h"
 #include "platform/system/CleanText.h"
@@ -23,18 +23,6 @@ QString PrintNameOf(const QString& salutation, const QString& name) { return (sa
 // ---- stored policies
 
 namespace {
-void Read(const QVariant& cell, int& value) { value = cell.toInt(); }
-void Read(const QVariant& cell, bool& value) { value = cell.toInt() > 0; }
-void Read(const QVariant& cell, QString& value) { value = cell.toString(); }
-void Read(const QVariant& cell, QDate& value) { value = Normal(Type::Date, cell).toDate(); }
-void Read(const QVariant& cell, Money& value) { value = Normal(Type::Money, cell).value<Money>(); }
-// The columns in their order.
-template<class... Values> void ReadRow(const QSqlQuery& row, Values&... values)
-{
-    int column = 0;
-    (Read(row.value(column++), values), ...);
-}
-
 QHash<int, std::vector<StoredPolicy::Period>> ReadPeriods()    // by policy
 {
     QHash<int, std::vector<StoredPolicy::Period>> all;
@@ -44,7 +32,7 @@ QHash<int, std::vector<StoredPolicy::Period>> ReadPeriods()    // by policy
          row.next();) {
         int policy = 0;
         StoredPolicy::Period period;
-        ReadRow(row, policy, period.from, period.premium, period.sumAssured);
+        Cells(row) >> policy >> period.from >> period.premium >> period.sumAssured;
         std::vector<StoredPolicy::Period>& periods = all[policy];
         if (!periods.empty()) periods.back().until = period.from;
         periods.push_back(period);
@@ -82,9 +70,10 @@ QHash<QString, StoredPolicy> ReadStoredPolicies()
     while (row.next()) {
         QString typed;
         StoredPolicy p;
-        ReadRow(row, typed, p.key, p.plan, p.term, p.payingTerm, p.mode, p.nominee, p.sumAssured, p.accidentAmount, p.premium, p.premium2,
-                p.premium2From, p.option, p.nextPremium, p.commencement, p.firstUnpaid, p.owes, p.hasHistory, p.hasEnded, p.lastDeposited, p.toldOn,
-                p.lastReturned, p.hasReturn, p.family, p.holder, p.proposer, p.jointHolder, p.holderName, p.holderBirth);
+        Cells(row) >> typed >> p.key >> p.plan >> p.term >> p.payingTerm >> p.mode >> p.nominee >> p.sumAssured >> p.accidentAmount >> p.premium >>
+            p.premium2 >> p.premium2From >> p.option >> p.nextPremium >> p.commencement >> p.firstUnpaid >> p.owes >> p.hasHistory >> p.hasEnded >>
+            p.lastDeposited >> p.toldOn >> p.lastReturned >> p.hasReturn >> p.family >> p.holder >> p.proposer >> p.jointHolder >> p.holderName >>
+            p.holderBirth;
         const QString policyNo = StripToAlphanumeric(typed);    // 958 990-001 is 958990001.
         if (typed != policyNo && policies.contains(policyNo)) continue;
         if (p.hasEnded) p.firstUnpaid = {};    // No premium is due on a policy that a claim has closed.

@@ -6,6 +6,7 @@
 #include "ledger/Records.h"
 #include "plans/Plan.h"
 #include "plans/units/StoppedFund.h"
+#include "platform/data/Cells.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
@@ -69,7 +70,7 @@ struct Kept {
 };
 
 struct Status {
-    int policy;
+    int policy = 0;
     Kept stored{}, now{};
     plans::TPolicyDetail terms{};
 };
@@ -124,17 +125,18 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                which,
                            asked);
     while (row.next()) {
-        auto next = [&, column = 0]() mutable { return row.value(column++); };    // one after the other
-        const auto nextDate = [&] { return Normal(Type::Date, next()).toDate(); };
-        Status status{next().toInt(), {next().toString(), nextDate(), nextDate(), nextDate(), nextDate()}};
-        const int plan = next().toInt(), storedTerm = next().toInt(), payingTerm = next().toInt();
-        const QString mode = next().toString(), claim = next().toString();
-        const QDate commencement = nextDate(), birth = nextDate();
-        const bool byNearBirthday = next().toBool();
-        const Deaths deaths{nextDate(), nextDate(), nextDate(), next().toBool(), next().toBool()};
-        const QDate firstUnpaid = nextDate(), firstPaidLate = nextDate(), stopped = nextDate();
-        const QVariant isOwing = next(), convertedTerm = next();    // null: not asked, and none
-        Kept& now = status.now;
+        Status status{};
+        Kept &stored = status.stored, &now = status.now;
+        int plan = 0, storedTerm = 0, payingTerm = 0;
+        QString mode, claim;
+        QDate commencement, birth, firstUnpaid, firstPaidLate, stopped;
+        bool byNearBirthday = false;
+        Deaths deaths;
+        std::optional<bool> isOwing;    // none: not asked
+        std::optional<int> convertedTerm;
+        Cells(row) >> status.policy >> stored.letter >> stored.endedOn >> stored.paysUntil >> stored.maturesOn >> stored.fundEndsOn >> plan >>
+            storedTerm >> payingTerm >> mode >> claim >> commencement >> birth >> byNearBirthday >> deaths.holder >> deaths.second >> deaths.others >>
+            deaths.hasSecond >> deaths.othersLive >> firstUnpaid >> firstPaidLate >> stopped >> isOwing >> convertedTerm;
         const QDate died = deaths.End(plan),
                     day = died.isValid() ? std::min(died, asOn) : asOn;    // Until his heirs claim it, it stays as he left it.
         const QDate late = died.isValid() ? firstPaidLate : QDate(), unpaid = late.isValid() ? late : firstUnpaid;
@@ -144,7 +146,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
             now.letter = claim == "SU" ? "S" : claim == "MA" ? "M" : "C";
         } else {
             // In what is left of the last year no premium falls due, as after a change to a longer mode.
-            const bool owesNone = !late.isValid() && GetModeMonths(mode) && !isOwing.isNull() && !isOwing.toBool();
+            const bool owesNone = !late.isValid() && GetModeMonths(mode) && isOwing && !*isOwing;
             const bool isPaid = mode != "P" && (owesNone || IsAfterLastPremium(payingTerm, mode, commencement, unpaid));
             now.letter = plans::GetPolicyStatus(plan, {.Mode = mode,
                                                        .Term = term,
@@ -153,7 +155,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
                                                        .FUP = isPaid ? QDate() : unpaid,
                                                        .HolderBirthDate = birth,
                                                        .AsOnDate = day,
-                                                       .OwesSingle = late.isValid() || isOwing.toBool()});
+                                                       .OwesSingle = late.isValid() || isOwing.value_or(false)});
         }
         if (now.letter != "C" && now.letter != "S") now.endedOn = died;
         if (now.letter != "C" && deaths.HaveAllDied()) now.paysUntil = deaths.Last();
@@ -161,7 +163,7 @@ void ForEach(Database& db, QDate asOn, const QString& which, const Values& value
             plans::TPolicyDetail life = status.terms;
             life.Mode = mode, life.PremiumPayingTerm = payingTerm;
             // A conversion may begin after the premiums that are still owed. Without them it never does.
-            if (!convertedTerm.isNull() && !HasStoppedPaying(now.letter)) life.Term = convertedTerm.toInt();
+            if (convertedTerm && !HasStoppedPaying(now.letter)) life.Term = *convertedTerm;
             FindEnds(now, life, late.isValid() ? late : stopped);
         }
         take(status);

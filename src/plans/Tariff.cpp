@@ -5,6 +5,7 @@
 #include "plans/premium/Commission.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/AskOnce.h"
+#include "platform/data/Cells.h"
 #include "platform/data/RecordSet.h"
 #include "platform/system/Today.h"
 #include <QPointer>
@@ -13,43 +14,23 @@
 namespace plans {
 namespace {
 
-// Reads a row's values one after the other, in the order of its columns.
-class Cells {
-public:
-    explicit Cells(QSqlQuery& query) : query(query) {}
-    Cells& operator>>(int& x) { return x = Next().toInt(), *this; }
-    Cells& operator>>(bool& x) { return x = Next().toBool(), *this; }
-    Cells& operator>>(QString& x) { return x = Normal(Type::Text, Next()).toString(), *this; }
-    Cells& operator>>(QDate& x) { return x = Normal(Type::Date, Next()).toDate(), *this; }
-    Cells& operator>>(Money& x) { return x = Normal(Type::Money, Next()).value<Money>(), *this; }
-    Cells& operator>>(std::optional<Money>& x)
-    {
-        if (query.isNull(at)) return x.reset(), ++at, *this;
-        return *this >> x.emplace();
-    }
-    // The tables write 99 where there is no end. A newborn's policy for the whole life has a term of 100 years.
-    Cells& operator>>(Years& x)
-    {
-        Ends(x, Any);
-        if (x.to == 99) x.to = Any.to;
-        return *this;
-    }
-    Cells& operator>>(Dates& x) { return Ends(x, {{}, {9999, 12, 31}}); }
-    Cells& operator>>(Range<Money>& x) { return Ends(x, {-Most, Most}); }
-
-private:
-    QVariant Next() { return query.value(at++); }
-    template<class T> Cells& Ends(Range<T>& x, const Range<T>& open)
-    {
-        const bool noFrom = query.isNull(at), noTo = query.isNull(at + 1);
-        *this >> x.from >> x.to;
-        if (noFrom) x.from = open.from;
-        if (noTo) x.to = open.to;
-        return *this;
-    }
-    QSqlQuery& query;
-    int at = 0;
-};
+template<class T> Cells& ReadEnds(Cells& c, Range<T>& x, const Range<T>& open)
+{
+    const bool noFrom = c.IsNull(), noTo = c.IsNull(1);
+    c >> x.from >> x.to;
+    if (noFrom) x.from = open.from;
+    if (noTo) x.to = open.to;
+    return c;
+}
+// The tables write 99 where there is no end. A newborn's policy for the whole life has a term of 100 years.
+Cells& operator>>(Cells& c, Years& x)
+{
+    ReadEnds(c, x, Any);
+    if (x.to == 99) x.to = Any.to;
+    return c;
+}
+Cells& operator>>(Cells& c, Dates& x) { return ReadEnds(c, x, {{}, {9999, 12, 31}}); }
+Cells& operator>>(Cells& c, Range<Money>& x) { return ReadEnds(c, x, {-Most, Most}); }
 
 // Where the rows come from: table, the column that says whose they are, columns, and how these fill a row.
 template<class Rate> struct Source {
