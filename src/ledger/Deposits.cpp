@@ -48,11 +48,11 @@ void NoteUnpaid(Database& db, const Keys& policies, QDate day)
     });
 }
 
-// What a bank or an employer collects is paid on its due day, though the insurer's next file doesn't have it yet. A bank's debit can come back: where
-// a file has the policy a month behind, it has.
 void NoteReturns(Database& db)
 {
     db.Transaction([&] {
+        // What a bank or an employer collects is paid on its due day, though the insurer's next file doesn't have it yet. A bank's debit can come
+        // back: where a file has the policy a month behind, it has.
         db.Run("update PremiumDue set UnpaidOn = null where UnpaidOn is not null and PremiumAmount > AdjustAmount and DueDate <= :today and "
                "exists (select 1 from PolicyProposal as p where p.PolicyPropInternalNo = PremiumDue.PolicyPropInternalNo and (p.Mode = 'S' or "
                "((p.ECS = 1 or p.Mode = 'E') and PremiumDue.UnpaidOn <= AddMonths(p.LastUnPaidPremium, 1))))",

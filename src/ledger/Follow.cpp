@@ -90,7 +90,8 @@ Keys Owners(const Watch& watch, Row row)
 //   1. It reads what billed premiums have earned, while the save can still be taken back for that.
 //   2. It notes deaths. The checks ask for them, since a rider may have waived premiums.
 //   3. It checks the documents as they were entered, before other records follow them.
-//   4. It changes what other records tell of these. Only then can it find a widow, who may be known as the nominee by her name.
+//   4. It changes what other records tell of these. Then it looks for widows once more: one may be known by her
+//      name alone, as the nominee.
 //   5. It moves the dues of a policy whose commencement was put right, since the services leave the first due where it stands.
 //   6. It runs the services, in any order.
 //   7. The lines of commission bills find the dues that are posted now, and tell what these earn.

@@ -31,7 +31,7 @@ void spRepostServiceTax(Database& db, int plan);    // of all policies of a plan
 void PostLoans(Database& db, const Keys& policies);
 // The dues that the deposits of other insurers' policies pay, and the renewal premiums of general insurers.
 void PostOtherPremiums(Database& db, const Keys& otherPolicies);
-// The company is a general insurer, whose policies run for one year and are renewed.
+// The policy is one of GIC, whose dialog sets a term of one year. Which others are renewed, `Renewals::AreOf` tells.
 bool IsGeneralInsurance(Row otherPolicy);
 // From this day on, only renewals fall due and no premium of the paying term. It is three days early, since a month's end may cut the day of a due.
 QDate OwnPremiumsEnd(QDate commencement, int payingYears);

@@ -181,7 +181,8 @@ QHash<int, LoanDebt> ReadDebtsAtMaturity(Database& db, const QVariantList& polic
                              {{"policies", policies}, {"today", Today()}});
     const auto amount = [&](int column) { return Normal(Type::Money, loans.value(column)).value<Money>(); };
     QHash<int, LoanDebt> debts;
-    while (loans.next()) debts[loans.value(0).toInt()] = {std::min(amount(1), amount(2)), amount(3)};
+    while (loans.next())
+        debts[loans.value(0).toInt()] = {std::min(amount(1), amount(2)), amount(3)};    // A loan that has grown since the maturity counts as it was.
     return debts;
 }
 

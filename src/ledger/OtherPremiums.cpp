@@ -34,7 +34,7 @@ void DropDeletedRenewals(const Renewals& renewals, const std::vector<Row>& depos
 }
 
 // A general insurer's policy is renewed year after year: once its own premiums are paid, that of the next year falls due on the day of its reminder.
-// It goes again where the company turns out to be none.
+// It goes again where the company turns out to be none: any policy for one year may have been one of a general insurer.
 void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& dues, std::vector<Row>& rows)
 {
     const QString mode = policy.Text("Mode");
@@ -46,7 +46,7 @@ void FollowRenewals(Row policy, const std::vector<Row>& deposits, Belongings& du
     const Renewals renewals(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
     if (areRenewed) DropDeletedRenewals(renewals, deposits, dues, rows);
     const QDate end = OwnPremiumsEnd(policy.Date("Date"), policy.Int("PremiumPayiTerm"));
-    for (; rows.size() > paid + isGeneral && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
+    for (; rows.size() > paid + (isGeneral ? 1 : 0) && end.isValid() && rows.back().Date("DueDate") >= end; rows.pop_back()) dues.Remove(rows.back());
     if (!isGeneral) return;
     const auto add = [&](QDate day) {
         rows.push_back(dues.Add({{"OtherPolicyInternalNo", policy.Value("OtherPolicyInternalNo")},

@@ -71,7 +71,7 @@ bool NeedsAnnuity(Row p, const plans::TDMPlan& plan)
            (p.IsNew() || std::ranges::any_of(std::array{"PlanInternalNo", "AnnuityOptionInternalNo", "AnnuityMode", "Annuity"}, isChanged));
 }
 
-// Until the tariff can tell it, the papers name none either.
+// It is missed only where the tariff can tell it. Until then the papers name none either.
 bool LacksAnnuity(Row p, const plans::TDMPlan& plan)
 {
     const bool isChosen = p.Has("AnnuityOptionInternalNo") && p.Has("AnnuityMode");

@@ -379,7 +379,7 @@ int Matcher::Find(const Newcomer& one, int home) const
         }
     };
     weigh(peopleByName.value(one.name.anyOrder));
-    if (one.isNominee && (best == none || people[best].home == home)) return best;    // He joins nobody.
+    if (one.isNominee && (best == none || people[best].home == home)) return best;    // Then nobody has to move.
     weigh(peopleByBirth.value(one.born));
     if (home != none) weigh(homes[home].people);
     if (!one.isNominee)

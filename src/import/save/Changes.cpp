@@ -152,8 +152,8 @@ ledger::Keys PoliciesPutRight(const std::vector<PolicyChange>& changes)
 
 enum class Way { KeepTerms, Correct, Convert, MoveBack };
 
-// A policy without deposits and conversions is simply corrected, unless premiums of the terms before stay unpaid. Moved back, it takes the new terms
-// once it has those of then.
+// A policy without deposits and conversions is simply corrected, unless premiums of the terms before stay unpaid. One that moves back
+// over deposits first gets the terms of then, and the new ones in a second round (SaveFupAndConversions).
 Way WayOf(const PolicyChange& change)
 {
     const bool leavesUnpaid = change.Converts() && change.ConvertsFrom() > change.stored.firstUnpaid && !change.InstalmentsPaidBefore();

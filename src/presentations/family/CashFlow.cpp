@@ -27,7 +27,7 @@ std::vector<QDate> DueDays(const StoredPolicy& policy)
     int last = args.DOC.day() > 28 && args.FUP.day() >= 28 ? args.FUP.day() : 31;
     for (QDate& due : days) {
         const QDate cut = due.addDays(std::min(0, last - due.day()));
-        if (due > args.DOC && policy.terms.ChangeAfter(cut) != due) due = cut;    // New terms begin on the day of their first premium.
+        if (due > args.DOC && policy.terms.ChangeAfter(cut) != due) due = cut;    // Where new terms begin, their first premium has set the day.
         if (due >= args.FUP && due.day() >= 28) last = std::min(last, due.day());
     }
     return days;
