@@ -66,9 +66,7 @@ static void Complete(Database& db, CheckedRows& list)
 static void AskNothingAfterDeath(Database& db, CheckedRows& list)
 {
     if (!list.columns.contains("ActualPremium", Qt::CaseInsensitive) && !list.columns.contains("InterestAmount", Qt::CaseInsensitive)) return;
-    QSet<int> ended;
-    for (QSqlQuery policy = db.Run("select PolicyPropInternalNo from PolicyProposal where EndedOn is not null"); policy.next();)
-        ended << policy.value(0).toInt();
+    const auto ended = db.Column<QSet<int>>("select PolicyPropInternalNo from PolicyProposal where EndedOn is not null");
     std::erase_if(list.rows, [&](const NamedValues& row) { return ended.contains(row.Int("PolicyPropInternalNo")); });
 }
 

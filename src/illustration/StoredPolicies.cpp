@@ -95,8 +95,7 @@ std::vector<Line> StoredPolicies(int member, bool endedToo)
                                        " where m.PolicyPropInternalNo = p.PolicyPropInternalNo and m.MaturityType <> 'MA' and " +
                                            ClosesPolicy("m") + ")) order by t.Date, p.PolicyNo",
                                        {{"member", member}, {"endedToo", int(endedToo)}});
-    QVariantList keys;
-    for (const Row& found : policies->Rows()) keys << found.Value("PolicyPropInternalNo");
+    const QVariantList keys = KeysOf(policies->Rows(), "PolicyPropInternalNo");
     const auto parts = ReadParts(keys);
     const auto waived = ledger::ReadWaived(Db(), keys);
     std::vector<Line> stored;

@@ -34,10 +34,10 @@ void FollowBirthDate(Database& db, Row member)
     const int person = member.Int("MemberInternalNo");
     const QDate before = born([&](const char*column) { return member.Before(column); }),
                 now = born([&](const char*column) { return member.Value(column); });
-    const Keys all = KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :person union "
-                                   "select PolicyPropInternalNo from PolicyProposalRider where HolderInternalNo = :person",
-                                   {{"person", person}}));
-    const Keys converted = KeysOf(db.Run("select PolicyPropInternalNo from Conversion where PolicyPropInternalNo in (:all)", {{"all", List(all)}}));
+    const Keys all = db.Column<Keys>("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :person union "
+                                     "select PolicyPropInternalNo from PolicyProposalRider where HolderInternalNo = :person",
+                                     {{"person", person}});
+    const Keys converted = db.Column<Keys>("select PolicyPropInternalNo from Conversion where PolicyPropInternalNo in (:all)", {{"all", List(all)}});
     Belongings policies(db, "PolicyProposal", "PolicyPropInternalNo", all), riders(db, "PolicyProposalRider", "PolicyPropInternalNo", all);
     Keys changed;
     for (const Row& policy : policies.Rows()) {

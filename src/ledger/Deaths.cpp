@@ -138,11 +138,11 @@ Keys FollowDeaths(Database& db)
 
     Keys policies = NameInsuredProposers(db);
     policies.merge(
-        KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo in (:people) or ProposerInternalNo in (:people) "
-                      "or JointHolderInternalNo in (:people) union select PolicyPropInternalNo from PolicyProposalHolder "
-                      "where HolderInternalNo in (:people) union select PolicyPropInternalNo from PolicyProposalRider "
-                      "where HolderInternalNo in (:people)",
-                      {{"people", List(changed)}})));
+        db.Column<Keys>("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo in (:people) or ProposerInternalNo in (:people) "
+                        "or JointHolderInternalNo in (:people) union select PolicyPropInternalNo from PolicyProposalHolder "
+                        "where HolderInternalNo in (:people) union select PolicyPropInternalNo from PolicyProposalRider "
+                        "where HolderInternalNo in (:people)",
+                        {{"people", List(changed)}}));
     return policies;
 }
 
@@ -156,10 +156,10 @@ void FollowPeople(Database& db, const std::vector<Row>& written)
     }
     if (people.isEmpty()) return;
     for (const int dead :
-         KeysOf(db.Run("select MemberInternalNo from Member where DiedOn is not null and (FamilyInternalNo in (:families) or FamilyInternalNo in "
-                       "(select FamilyInternalNo from Member where MemberInternalNo in (:people)) "
-                       "or MemberInternalNo in (select WidowOf from Member where MemberInternalNo in (:people)))",
-                       {{"families", families}, {"people", people}})))
+         db.Column<Keys>("select MemberInternalNo from Member where DiedOn is not null and (FamilyInternalNo in (:families) or FamilyInternalNo in "
+                         "(select FamilyInternalNo from Member where MemberInternalNo in (:people)) "
+                         "or MemberInternalNo in (select WidowOf from Member where MemberInternalNo in (:people)))",
+                         {{"families", families}, {"people", people}}))
         SetWidow(db, dead);
 }
 

@@ -44,11 +44,11 @@ static void TakeJointPlans(Database& db, Removal& removal, const QVariant& membe
 {
     for (const QString table : {"PlannerPolicy", "GroupPresentationDetail", "BestCombinationPlan"}) {
         const QString line = Schema::Get().Find(table)->Keys().back()->name;
-        QSqlQuery joint = db.Run("select " + line + " from " + table +
-                                     " as d join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
-                                     "where d.JointHolderInternalNo = :member and p.JointLife = 1",
-                                 {{"member", member}});
-        removal.Take(table, line, List(KeysOf(std::move(joint))));
+        const auto joint = db.Column<QVariantList>("select " + line + " from " + table +
+                                                       " as d join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
+                                                       "where d.JointHolderInternalNo = :member and p.JointLife = 1",
+                                                   {{"member", member}});
+        removal.Take(table, line, joint);
     }
 }
 
@@ -56,13 +56,13 @@ static void TakeJointPlans(Database& db, Removal& removal, const QVariant& membe
 static void TakeGoals(Database& db, Removal& removal, const QVariant& member)
 {
     const Keys goals =
-        KeysOf(db.Run("select c.BestCombinationInternalNo from BestCombination as c where c.PlanMixInternalNo is null and "
-                      "(exists (select 1 from BestCombinationMember as m where m.BestCombinationInternalNo = c.BestCombinationInternalNo "
-                      "and m.MemberInternalNo = :member) or exists (select 1 from BestCombinationPlan as p "
-                      "where p.BestCombinationInternalNo = c.BestCombinationInternalNo "
-                      "and :member in (p.HolderInternalNo, p.ProposerInternalNo, p.JointHolderInternalNo)))",
-                      {{"member", member}}));
-    const Keys ofChild = KeysOf(db.Run("select ChildrenInternalNo from Children where MemberInternalNo = :member", {{"member", member}}));
+        db.Column<Keys>("select c.BestCombinationInternalNo from BestCombination as c where c.PlanMixInternalNo is null and "
+                        "(exists (select 1 from BestCombinationMember as m where m.BestCombinationInternalNo = c.BestCombinationInternalNo "
+                        "and m.MemberInternalNo = :member) or exists (select 1 from BestCombinationPlan as p "
+                        "where p.BestCombinationInternalNo = c.BestCombinationInternalNo "
+                        "and :member in (p.HolderInternalNo, p.ProposerInternalNo, p.JointHolderInternalNo)))",
+                        {{"member", member}});
+    const Keys ofChild = db.Column<Keys>("select ChildrenInternalNo from Children where MemberInternalNo = :member", {{"member", member}});
     removal.Take("BestCombination", "BestCombinationInternalNo", List(goals));
     removal.Take("Combination", "CombinationInternalNo", List(ofChild));
 }
@@ -77,10 +77,10 @@ static void LeaveToHolders(Database& db, Removal& removal, const QVariant& propo
                                         {"BestCombinationPlan", "BestCombinationRider"}}) {
         const QString line = Schema::Get().Find(table)->Keys().back()->name, rider = Schema::Get().Find(riders)->Keys().back()->name;
         const QString ofOthers = " where ProposerInternalNo = :proposer and HolderInternalNo <> :proposer";
-        const Keys waivers = KeysOf(db.Run("select " + rider + " from " + riders + " where RiderInternalNo in (:waivers) and " + line +
-                                               " in (select " + line + " from " + table + ofOthers + ")",
-                                           {{"waivers", QVariantList{plans::premiumWaiver, plans::illnessWaiver}}, {"proposer", proposer}}));
-        Keys priced = KeysOf(db.Run("select distinct PlanInternalNo from " + table + ofOthers, {{"proposer", proposer}}));
+        const Keys waivers = db.Column<Keys>("select " + rider + " from " + riders + " where RiderInternalNo in (:waivers) and " + line +
+                                                 " in (select " + line + " from " + table + ofOthers + ")",
+                                             {{"waivers", QVariantList{plans::premiumWaiver, plans::illnessWaiver}}, {"proposer", proposer}});
+        Keys priced = db.Column<Keys>("select distinct PlanInternalNo from " + table + ofOthers, {{"proposer", proposer}});
         std::erase_if(priced, [](int no) {    // What a client pays into a fund stays.
             const plans::TDMPlan* plan = plans::FindPlan(no);
             return !plan || plan->traits.unitLinked;
@@ -113,13 +113,13 @@ void spdMember(Database& db, const QVariant& key)
     db.Transaction([&] {
         for (Part& part : parts)
             part.documents =
-                KeysOf(db.Run("select " + part.document + "InternalNo from " + part.table + " where :key in (" + part.people + ")", {{"key", key}}));
-        const Keys covering = KeysOf(db.Run("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key "
-                                            "union select q.QuotationInternalNo from Quotation as q "
-                                            "join QuotationDetail as d on d.QuotationInternalNo = q.QuotationInternalNo "
-                                            "join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
-                                            "where q.JointHolderInternalNo = :key and p.JointLife = 1",
-                                            {{"key", key}}));
+                db.Column<Keys>("select " + part.document + "InternalNo from " + part.table + " where :key in (" + part.people + ")", {{"key", key}});
+        const Keys covering = db.Column<Keys>("select QuotationInternalNo from QuotationDetailHolder where HolderInternalNo = :key "
+                                              "union select q.QuotationInternalNo from Quotation as q "
+                                              "join QuotationDetail as d on d.QuotationInternalNo = q.QuotationInternalNo "
+                                              "join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
+                                              "where q.JointHolderInternalNo = :key and p.JointLife = 1",
+                                              {{"key", key}});
         const QVariantList optaras = List(parts.back().documents);
         // What the gateway has given back still looks sent in a backup, and a restore asks for it here.
         db.Run("delete from SMSQueue where MemberInternalNo = :key and SentOn is null and MessageID is null", {{"key", key}});
@@ -132,7 +132,7 @@ void spdMember(Database& db, const QVariant& key)
         for (Part& part : parts) {
             const QString column = part.document + "InternalNo";
             for (const int filled :
-                 KeysOf(db.Run("select " + column + " from " + part.table + " where " + column + " in (:keys)", {{"keys", List(part.documents)}})))
+                 db.Column<Keys>("select " + column + " from " + part.table + " where " + column + " in (:keys)", {{"keys", List(part.documents)}}))
                 part.documents.erase(filled);
             removal.Take(part.document, column, List(part.documents));
         }
@@ -156,7 +156,7 @@ void spdProspectiveClient(Database& db, const QVariant& key)
 void spdFamily(Database& db, const QVariant& key)
 {
     db.Transaction([&] {
-        for (const int member : KeysOf(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :key", {{"key", key}})))
+        for (const int member : db.Column<Keys>("select MemberInternalNo from Member where FamilyInternalNo = :key", {{"key", key}}))
             spdMember(db, member);
         Delete{"Family"}(db, key);
     });

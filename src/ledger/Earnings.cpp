@@ -77,8 +77,8 @@ BilledEarnings::BilledEarnings(Database& db, const std::vector<Row>& written) : 
         else
             policies.merge(Keys{row.Before("PolicyPropInternalNo").toInt(), row.Int("PolicyPropInternalNo")});
     if (!policies.empty())
-        policies = KeysOf(db.Run("select distinct PolicyPropInternalNo from CommissionDetail where PolicyPropInternalNo in (:policies)",
-                                 {{"policies", List(policies)}}));
+        policies = db.Column<Keys>("select distinct PolicyPropInternalNo from CommissionDetail where PolicyPropInternalNo in (:policies)",
+                                   {{"policies", List(policies)}});
     if (policies.empty()) return;
     std::exception_ptr failure;
     db.Attempt([&] {

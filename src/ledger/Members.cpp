@@ -163,7 +163,7 @@ void spTransferFamily(Database& db, int oldFamily, int newFamily, bool deleteOld
     if (oldFamily == newFamily) return;
     db.Transaction([&] {
         RefuseDeleted(db, "Family", "FamilyInternalNo", {oldFamily, newFamily});
-        const Keys members = KeysOf(db.Run("select MemberInternalNo from Member where FamilyInternalNo = :old", {{"old", oldFamily}}));
+        const Keys members = db.Column<Keys>("select MemberInternalNo from Member where FamilyInternalNo = :old", {{"old", oldFamily}});
         Rename(db, "Family", oldFamily, newFamily, ofFamily, deleteOld);
         if (deleteOld) TakeOver(db, "Family", oldFamily, newFamily);
         MoveAppointments(db, List(members), oldFamily, newFamily);
@@ -178,7 +178,7 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
     db.Transaction([&] {
         RefuseDeleted(db, "Member", "MemberInternalNo", {oldMember, newMember});
         RefuseTwoLives(db, oldMember, newMember);
-        const Keys policies = KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}}));
+        const Keys policies = db.Column<Keys>("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :old", {{"old", oldMember}});
         // Of two prospects a prospect remains: a client without a family would stand in no register.
         if (!policies.empty() || db.Int("select count(*) from Client where MemberInternalNo = :old", {{"old", oldMember}}))
             MakeClient(db, newMember, oldMember);
@@ -191,9 +191,9 @@ void spuPolicyProposalHolder(Database& db, int oldMember, int newMember, bool de
         TakeSubjects(db, oldMember, newMember);
         MoveAppointments(db, {newMember}, known("FamilyInternalNo", oldMember), known("FamilyInternalNo", newMember));
         spPostPremiumDue(db, FollowDeaths(db));
-        SetStatus(db, KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where :new in (HolderInternalNo, JointHolderInternalNo) "
-                                    "union select PolicyPropInternalNo from PolicyProposalHolder where HolderInternalNo = :new",
-                                    {{"new", newMember}})));
+        SetStatus(db, db.Column<Keys>("select PolicyPropInternalNo from PolicyProposal where :new in (HolderInternalNo, JointHolderInternalNo) "
+                                      "union select PolicyPropInternalNo from PolicyProposalHolder where HolderInternalNo = :new",
+                                      {{"new", newMember}}));
         if (!deleteOld) return;
         if (db.Int("select count(*) from Client where MemberInternalNo = :new", {{"new", newMember}})) MakeClient(db, oldMember, newMember);
         if (known("FamilyInternalNo", oldMember) != known("FamilyInternalNo", newMember))    // where he is somebody else's son

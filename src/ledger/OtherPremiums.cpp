@@ -114,8 +114,8 @@ void PostOtherPremiums(Database& db, const Keys& otherPolicies)
 void FollowCompany(Database& db, Row company)
 {
     if (!company.IsRemoved() && Touched(company, "CompanyType"))
-        PostOtherPremiums(db, KeysOf(db.Run("select OtherPolicyInternalNo from OtherPolicy where Term = 1 and CompanyShortName = :company",
-                                            {{"company", company.Value("CompanyShortName")}})));
+        PostOtherPremiums(db, db.Column<Keys>("select OtherPolicyInternalNo from OtherPolicy where Term = 1 and CompanyShortName = :company",
+                                              {{"company", company.Value("CompanyShortName")}}));
 }
 
 // A premium of another insurer that was paid is put right in its policy: the deposit has told the wrong amount, too. One that tells another sum keeps

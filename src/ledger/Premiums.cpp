@@ -263,9 +263,9 @@ void spPostPremiumDue(Database& db, const Keys& policies)
 
 void spRepostServiceTax(Database& db, int plan)
 {
-    spPostPremiumDue(db, KeysOf(db.Run("select PolicyPropInternalNo from PolicyProposal where PlanInternalNo = :plan union "
-                                       "select PolicyPropInternalNo from PolicyPeriod where PlanInternalNo = :plan",
-                                       {{"plan", plan}})));
+    spPostPremiumDue(db, db.Column<Keys>("select PolicyPropInternalNo from PolicyProposal where PlanInternalNo = :plan union "
+                                         "select PolicyPropInternalNo from PolicyPeriod where PlanInternalNo = :plan",
+                                         {{"plan", plan}}));
 }
 
 static Money Untaxed(const Terms&, QDate) { return {}; }

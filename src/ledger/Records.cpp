@@ -17,13 +17,6 @@ QString Statement(const QString& table, const QString& owner)
 
 QString KeyOf(const QString& table) { return Schema::Get().Find(table)->Keys()[0]->name; }
 
-Keys KeysOf(QSqlQuery rows)
-{
-    Keys keys;
-    while (rows.next()) keys.insert(rows.value(0).toInt());
-    return keys;
-}
-
 std::vector<Keys> InParts(const Keys& keys, size_t size)
 {
     std::vector<Keys> parts;

@@ -9,8 +9,6 @@ namespace ledger {
 
 inline QVariantList List(const Keys& keys) { return {keys.begin(), keys.end()}; }
 QString KeyOf(const QString& table);    // its first key column
-// The numbers in the first column of a query.
-Keys KeysOf(QSqlQuery rows);
 inline QVariant OrNull(int key) { return key ? QVariant(key) : QVariant(); }
 
 // What tells when these policies mature, as it stands now: plan, life, commencement and term. A whole life has one of so many years.

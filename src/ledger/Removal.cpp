@@ -106,10 +106,8 @@ void Removal::Finish()
             QSqlQuery used = db.Run("select " + named->name + " from " + other->name + " where " + named->name + " in (:keys)", {{"keys", keys}});
             while (used.next()) keys.removeAll(used.value(0).toInt());
         }
-        if (table == "Attachment") {
-            QSqlQuery file = db.Run("select SavedAs from Attachment where AttachmentInternalNo in (:keys)", {{"keys", keys}});
-            while (file.next()) files << file.value(0).toString();
-        }
+        if (table == "Attachment")
+            files += db.Column<QStringList>("select SavedAs from Attachment where AttachmentInternalNo in (:keys)", {{"keys", keys}});
         db.Run("delete from " + table + " where " + key + " in (:keys)", {{"keys", keys}});
     }
     Follow(db, gone);

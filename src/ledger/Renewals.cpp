@@ -66,10 +66,10 @@ Renewals::Reckoned Renewals::Reckon(const std::vector<QDate>& dues, const std::v
 // Earlier versions let agents renew only policies of GIC by a deposit. Others were entered anew each year.
 void PostRenewals(Database& db)
 {
-    const Keys lacking = KeysOf(db.Run("select OtherPolicyInternalNo from OtherPolicy as p where LastUnPaidPremium is not null and " +
-                                       AreRenewed("p") + " and (CompanyShortName = 'GIC' or not " + IsRenewedByAnother("p", "p.LastUnPaidPremium") +
-                                       ") and OtherPolicyInternalNo not in (select OtherPolicyInternalNo from OtherPolicyPremium "
-                                       "where OtherPremiumDepositInternalNo is null)"));
+    const Keys lacking = db.Column<Keys>("select OtherPolicyInternalNo from OtherPolicy as p where LastUnPaidPremium is not null and " +
+                                         AreRenewed("p") + " and (CompanyShortName = 'GIC' or not " + IsRenewedByAnother("p", "p.LastUnPaidPremium") +
+                                         ") and OtherPolicyInternalNo not in (select OtherPolicyInternalNo from OtherPolicyPremium "
+                                         "where OtherPremiumDepositInternalNo is null)");
     if (!lacking.empty()) PostOtherPremiums(db, lacking);
 }
 

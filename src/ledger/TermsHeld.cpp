@@ -235,11 +235,10 @@ void TermsHeld::PutOnDue(plans::TPolicyDetail& policy, QDate due) const
 
 void SetSumsInForce(Database& db, const std::vector<Row>& policies)
 {
-    QVariantList keys;
-    for (const Row& policy : policies) keys << policy.Value("PolicyPropInternalNo");
+    QVariantList keys = KeysOf(policies, "PolicyPropInternalNo");
     if (!keys.isEmpty())
-        keys = List(KeysOf(db.Run("select PolicyPropInternalNo from PolicyPeriod where PeriodNo = 1 and PolicyPropInternalNo in (:policies)",
-                                  {{"policies", keys}})));
+        keys = List(db.Column<Keys>("select PolicyPropInternalNo from PolicyPeriod where PeriodNo = 1 and PolicyPropInternalNo in (:policies)",
+                                    {{"policies", keys}}));
     if (keys.isEmpty()) return;
     const auto held = ReadTerms(db, keys);
     for (Row policy : policies) {

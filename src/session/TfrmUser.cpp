@@ -112,10 +112,7 @@ void TfrmUserDlg::FormSave()
 
 void TfrmUserDlg::FormRefresh()
 {
-    QStringList known;
-    QSqlQuery users = db.Run(UsersSql(db));
-    while (users.next()) known << users.value(0).toString();
-    name->SetList(known);
+    name->SetList(db.Column<QStringList>(UsersSql(db)));
     for (QLineEdit* box : std::initializer_list<QLineEdit*>{name, password, confirm}) box->clear();
     name->setFocus();
 }

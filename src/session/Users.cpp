@@ -193,17 +193,15 @@ void ShareWithAdministrators(Database& db)
                  "case when d.datdba = u.oid then f.rolcreaterole and f.rolcreatedb and not f.rolsuper and not u.rolsuper else f.oid = d.datdba end "
                  "order by (select count(*) from pg_roles as a where a.rolcreaterole and pg_has_role(f.oid, a.oid, 'usage')) limit 1");
     if (first.isNull()) return;
-    QStringList statements;
-    QSqlQuery own =
-        db.Run("select format('alter database %I owner to %I', datname, cast(:first as text)), 1 as place from pg_database "
-               "where datname = current_database() and pg_get_userbyid(datdba) = current_user union all "
-               "select format('alter table %s owner to %I', cast(oid as regclass), cast(:first as text)), 2 from pg_class "
-               "where relkind = 'r' and relnamespace = to_regnamespace(current_schema()) and pg_get_userbyid(relowner) = current_user union all "
-               "select format('alter function %s owner to %I', cast(f.oid as regprocedure), cast(:first as text)), 2 from pg_proc as f "
-               "where pronamespace = to_regnamespace(current_schema()) and pg_get_userbyid(proowner) = current_user "
-               "and not exists (select 1 from pg_depend where objid = f.oid and deptype = 'e') order by place",
-               {{"first", first}});
-    while (own.next()) statements << own.value(0).toString();
+    const auto statements = db.Column<QStringList>(
+        "select format('alter database %I owner to %I', datname, cast(:first as text)), 1 as place from pg_database "
+        "where datname = current_database() and pg_get_userbyid(datdba) = current_user union all "
+        "select format('alter table %s owner to %I', cast(oid as regclass), cast(:first as text)), 2 from pg_class "
+        "where relkind = 'r' and relnamespace = to_regnamespace(current_schema()) and pg_get_userbyid(relowner) = current_user union all "
+        "select format('alter function %s owner to %I', cast(f.oid as regprocedure), cast(:first as text)), 2 from pg_proc as f "
+        "where pronamespace = to_regnamespace(current_schema()) and pg_get_userbyid(proowner) = current_user "
+        "and not exists (select 1 from pg_depend where objid = f.oid and deptype = 'e') order by place",
+        {{"first", first}});
     if (statements.isEmpty()) return;
     try {
         db.Transaction([&] {

@@ -125,6 +125,16 @@ void RefuseBeforePolicy(Row d, const QString& policy, int monthsAhead)
     Refuse(DateOf(d).isValid() && DateOf(d) < began.addMonths(-monthsAhead), "This policy began only on " + FormatDate(began), date);
 }
 
+Money AddUp(Row document, const std::vector<const char*>& columns)
+{
+    Money sum;
+    for (const char* column : columns) {
+        document[column] = document.Amount(column);
+        sum += document.Amount(column);
+    }
+    return sum;
+}
+
 void RefuseNegative(Row d, std::initializer_list<const char*> columns)
 {
     for (const char* column : columns)

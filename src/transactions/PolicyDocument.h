@@ -41,6 +41,8 @@ void RefuseSettled(const TdmPolicy& policy, QDate day);
 // Refuses to date a document before its policy began. A stored one that has such a date can still have its remark corrected.
 void RefuseBeforePolicy(Row document, const QString& policy = policyKey, int monthsAhead = 0);
 constexpr int monthsPaidAhead = 6;    // The first premium may be paid before the commencement, but not years before.
+// The sum of these columns. An amount that the user has wiped out becomes 0.
+Money AddUp(Row document, const std::vector<const char*>& columns);
 // Refuses an amount below 0 in any of these columns.
 void RefuseNegative(Row document, std::initializer_list<const char*> columns);
 

@@ -28,10 +28,7 @@ const Tree holders{
 QVariantList AllShown(Row settings, const Tree& tree)
 {
     QVariantList keys;
-    for (const QString& level : tree.levels) {
-        QSqlQuery shown = Db().Run(level, {{"agencies", Ticked(settings, "agencies")}, {"parent", std::exchange(keys, {})}});
-        while (shown.next()) keys << shown.value(0);
-    }
+    for (const QString& level : tree.levels) keys = Db().Column<QVariantList>(level, {{"agencies", Ticked(settings, "agencies")}, {"parent", keys}});
     return keys;
 }
 
@@ -46,11 +43,9 @@ QVariantList ChosenKeys(Row settings, const Template& letter)
     const bool areAll = settings.Text(field) == everything;
     QVariantList keys = areAll ? AllShown(settings, letter.isPolicyLetter ? holders : people) : Ticked(settings, field);
     if (!letter.isForWeddings) return keys;
-    QSet<int> others;
-    QSqlQuery found =
-        Db().Run("select " + QString(letter.isPolicyLetter ? "PolicyPropInternalNo from PolicyProposal" : "MemberInternalNo from Member") +
-                 " where " + person + " in " + widowedPeople + (areAll ? " or " + person + " in " + unmarriedPeople : QString()));
-    while (found.next()) others << found.value(0).toInt();
+    const auto others = Db().Column<QSet<int>>(
+        "select " + QString(letter.isPolicyLetter ? "PolicyPropInternalNo from PolicyProposal" : "MemberInternalNo from Member") + " where " +
+        person + " in " + widowedPeople + (areAll ? " or " + person + " in " + unmarriedPeople : QString()));
     keys.removeIf([&](const QVariant& key) { return others.contains(key.toInt()); });
     return keys;
 }

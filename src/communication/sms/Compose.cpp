@@ -43,9 +43,7 @@ void ChooseList(Row form)
     RecordSet chosen(Db(), "select Name, Query from EmailSMSQuery where EmailSMSInternalNo = :list");
     chosen.Open(list);
     const auto [table, key] = ExclusionsOf(chosen.Current().Text("Name"));
-    QSet<int> leftOut;
-    for (QSqlQuery found = Db().Run("select " + key + " from " + table + " where EmailSMSInternalNo = :list", list); found.next();)
-        leftOut << found.value(0).toInt();
+    const auto leftOut = Db().Column<QSet<int>>("select " + key + " from " + table + " where EmailSMSInternalNo = :list", list);
     FillRecipients(form.Lines(grid), chosen.Current(), leftOut);
     form["all"] = leftOut.isEmpty();
     form["areFamilies"] = chosen.Current().Text("Name") == allFamilies;    // The lines stay when the box is emptied.

@@ -209,8 +209,7 @@ private:
     // stays where he is, even if a colleague has just moved him.
     void SettleStoredMembers()
     {
-        QSet<int> clients;
-        for (QSqlQuery row = Db().Run("select MemberInternalNo from Client"); row.next();) clients << row.value(0).toInt();
+        const auto clients = Db().Column<QSet<int>>("select MemberInternalNo from Client");
         QVariantList prospects;
         for (const WorkMember& member : book.members) {
             const bool isClient = clients.contains(member.stored);

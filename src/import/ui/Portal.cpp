@@ -68,8 +68,7 @@ QString DownloadFromPortal(const QString& title)
 void LookUpAtPortal(const QString& title)
 {
     PortalDialog dialog(title, "It opens the portal in your browser and copies the policy number, so that you can paste it there.");
-    QStringList numbers;
-    for (QSqlQuery policy = Db().Run("select PolicyNo from PolicyProposal order by PolicyNo"); policy.next();) numbers << policy.value(0).toString();
+    const auto numbers = Db().Column<QStringList>("select PolicyNo from PolicyProposal order by PolicyNo");
     auto* number = new QLineEdit;
     number->setObjectName("PolicyNo");
     number->setCompleter(new QCompleter(numbers, number));

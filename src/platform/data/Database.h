@@ -68,6 +68,13 @@ public:
     int Int(const QString& sql, const Values& values = {}) { return Value(sql, values).toInt(); }
     Money Amount(const QString& sql, const Values& values = {});
     QDate Date(const QString& sql, const Values& values = {});
+    // The first column of all rows, as this list or set.
+    template<class List> List Column(const QString& sql, const Values& values = {})
+    {
+        List column;
+        for (QSqlQuery row = Run(sql, values); row.next();) column.insert(column.end(), row.value(0).template value<typename List::value_type>());
+        return column;
+    }
     // Statements that can't be prepared: those that create, change or drop something.
     void Execute(const QString& sql);
     // New rows, as many as there are at a time.

@@ -440,3 +440,11 @@ QVariant RecordSet::headerData(int section, Qt::Orientation orientation, int rol
 {
     return orientation == Qt::Horizontal && role == Qt::DisplayRole ? QVariant(ColumnCaption(ColumnName(section))) : QVariant();
 }
+
+QVariantList KeysOf(const std::vector<Row>& rows, Name column)
+{
+    std::set<int> keys;
+    for (const Row& row : rows)
+        if (row.Has(column)) keys.insert(row.Int(column));
+    return {keys.begin(), keys.end()};
+}

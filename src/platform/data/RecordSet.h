@@ -84,6 +84,9 @@ private:
     std::weak_ptr<void> reading;    // Expires when the set drops its records.
 };
 
+// The keys that rows have in a column, each once, to be bound as a list.
+QVariantList KeysOf(const std::vector<Row>& rows, Name column);
+
 // How an update finds its row: by the key and the columns that it changes, or by all columns. These must still hold what was read, so that
 // no desk overwrites another's change unseen.
 enum Match { ByKey, ByAll };

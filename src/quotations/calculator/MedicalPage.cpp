@@ -20,9 +20,7 @@ std::vector<plans::BenefitArgs> PoliciesOn(QDate day, const QVariant& client)
 {
     const auto found =
         ReadForWorth(":member in (p.HolderInternalNo, p.JointHolderInternalNo) order by t.Date, p.PolicyPropInternalNo", {{"member", client}});
-    QVariantList keys;
-    for (const Row& policy : found->Rows()) keys << policy.Value("PolicyPropInternalNo");
-    const auto parts = ReadParts(keys);
+    const auto parts = ReadParts(KeysOf(found->Rows(), "PolicyPropInternalNo"));
     std::vector<plans::BenefitArgs> policies;
     for (const Row& policy : found->Rows()) policies.push_back(PolicyOn(day, policy, parts.value(policy.Int("PolicyPropInternalNo"))));
     return policies;

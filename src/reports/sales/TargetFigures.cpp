@@ -78,19 +78,16 @@ int TargetFigures::CountLives(const TargetPeriod& period, const std::function<bo
 // A holder is no new life while a policy of his from this or the last financial year has a premium that is six months overdue.
 std::set<int> TargetFigures::LapsedHolders(const TargetPeriod& period) const
 {
-    QSqlQuery found = Db().Run(R"(select distinct p.HolderInternalNo from PolicyProposal as p
+    return Db().Column<std::set<int>>(R"(select distinct p.HolderInternalNo from PolicyProposal as p
         join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join PremiumDue as d on d.PolicyPropInternalNo = p.PolicyPropInternalNo
         where p.AgencyInternalNo = :agency and p.Mode <> 'P' and t.Date between :from and :end and d.DueDate <= :overdue
             and (d.PremiumAmount > d.AdjustAmount or )" +
-                                   PaymentDay("d") + " > :end)",
-                               {{"agency", agency},
-                                {"from", GetFinancialYear(period.start).StartDate.addYears(-1)},
-                                {"end", period.end},
-                                {"overdue", UpToToday(period).addMonths(-6)}});
-    std::set<int> holders;
-    while (found.next()) holders.insert(found.value(0).toInt());
-    return holders;
+                                          PaymentDay("d") + " > :end)",
+                                      {{"agency", agency},
+                                       {"from", GetFinancialYear(period.start).StartDate.addYears(-1)},
+                                       {"end", period.end},
+                                       {"overdue", UpToToday(period).addMonths(-6)}});
 }
 
 const TargetFigures::Shares& TargetFigures::SharesOf(const TargetPeriod& period)

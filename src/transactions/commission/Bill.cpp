@@ -6,6 +6,7 @@
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
+#include "transactions/PolicyDocument.h"
 #include "transactions/commission/CommissionReceipt.h"
 #include "transactions/commission/CommissionRules.h"
 #include "worth/Figure.h"
@@ -123,16 +124,6 @@ Money SumOf(RecordSet& set, const char* column)
 
 const std::vector<const char*> added{"Other", "CollectionCentre"}, deducted{"TDS", "Surcharge", "Premium", "Pension", "Mediclaim", "LessOther"};
 
-Money SumOf(Row receipt, const std::vector<const char*>& columns)
-{
-    Money sum;
-    for (const char* column : columns) {
-        receipt[column] = receipt.Amount(column);    // An amount that was wiped out is 0.
-        sum += receipt.Amount(column);
-    }
-    return sum;
-}
-
 // Adds the lines up by policy year and gives their total with bonus.
 Money AccumulateTotals(Row receipt)
 {
@@ -165,14 +156,14 @@ void RecalcSummary(Row receipt)
 {
     const Money earned = AccumulateTotals(receipt), recovered = SumOf(receipt.Lines("CommissionRecovery"), "Amount"),
                 repaid = SumOf(receipt.Lines("CommissionDeduction"), "Amount");
-    const Money gross = earned + SumOf(receipt, added) - recovered, net = RoundAmount(gross - repaid - SumOf(receipt, deducted));
+    const Money gross = earned + document::AddUp(receipt, added) - recovered, net = RoundAmount(gross - repaid - document::AddUp(receipt, deducted));
     receipt["TotalCommissionWithBonus"] = earned;
     receipt["RecoveredAmount"] = recovered;
     receipt["DeductedAmount"] = repaid;
     receipt["GrossAmount"] = RoundAmount(gross);
     if (net != receipt.Amount("CurrentMonthTotCommission")) receipt["NetAmount"] = net;
     receipt["CurrentMonthTotCommission"] = net;
-    receipt["AmountAsPerBill"] = RoundAmount(net - receipt.Amount("CurrentMonthBonus") + SumOf(receipt, {"BonusBilled"}));
+    receipt["AmountAsPerBill"] = RoundAmount(net - receipt.Amount("CurrentMonthBonus") + document::AddUp(receipt, {"BonusBilled"}));
 }
 }
 

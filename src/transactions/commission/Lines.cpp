@@ -62,12 +62,8 @@ void LoadLineData(Row receipt)
             QString("where p.PolicyPropInternalNo in (select PolicyPropInternalNo from CommissionDetail where CommissionInternalNo = :receipt)"));
     policies.Open(key);
     std::map<int, Row> policyOf;
-    QVariantList keys;
-    for (const Row& policy : policies.Rows()) {
-        policyOf[policy.Int(policyKey)] = policy;
-        keys << policy.Value(policyKey);
-    }
-    const QHash<int, ledger::TermsHeld> terms = ledger::ReadTerms(Db(), keys);
+    for (const Row& policy : policies.Rows()) policyOf[policy.Int(policyKey)] = policy;
+    const QHash<int, ledger::TermsHeld> terms = ledger::ReadTerms(Db(), KeysOf(policies.Rows(), policyKey));
     QSqlQuery dues = Db().Run("select l.CommissionDetailInternalNo, d.PremiumAmount from CommissionDetail l join PremiumDue d "
                               "on d.PolicyPropInternalNo = l.PolicyPropInternalNo and d.DueDate = l.DueDate where l.CommissionInternalNo = :receipt",
                               key);

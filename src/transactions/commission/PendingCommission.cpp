@@ -49,15 +49,6 @@ const QString pendingCommissionSql =
     order by d.PolicyPropInternalNo, d.DueDate)";
 
 namespace {
-// Each once.
-QVariantList PoliciesOf(const std::vector<Row>& lines)
-{
-    std::set<int> policies;
-    for (const Row& line : lines)
-        if (line.Has(document::policyKey)) policies.insert(line.Int(document::policyKey));
-    return QVariantList(policies.begin(), policies.end());
-}
-
 // The lines that the fill has added and would not add again: another desk has entered their commission, taken back the deposit, or changed the
 // premium. A line whose date was typed is the user's own.
 std::vector<Row> NoLongerPending(Row receipt)
@@ -66,10 +57,11 @@ std::vector<Row> NoLongerPending(Row receipt)
     std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
     if (lines.empty()) return {};
     QHash<std::pair<int, QDate>, Money> premiums;
-    QSqlQuery due =
-        Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + Earned(false, "p.PolicyPropInternalNo in (:policies)") +
-                     pending + "where d.PolicyPropInternalNo in (:policies)",
-                 {{"agency", receipt.Value("AgencyInternalNo")}, {"bill", receipt.Value("CommissionInternalNo")}, {"policies", PoliciesOf(lines)}});
+    QSqlQuery due = Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " +
+                                 Earned(false, "p.PolicyPropInternalNo in (:policies)") + pending + "where d.PolicyPropInternalNo in (:policies)",
+                             {{"agency", receipt.Value("AgencyInternalNo")},
+                              {"bill", receipt.Value("CommissionInternalNo")},
+                              {"policies", KeysOf(lines, document::policyKey)}});
     while (due.next()) premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
     std::erase_if(lines, [&](const Row& line) {
         const auto premium = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});
@@ -94,10 +86,7 @@ void FillPendingCommission(Row receipt)
     dues.Open({{"agency", receipt.Value("AgencyInternalNo")},
                {"upTo", BillMonth(receipt).addMonths(1).addDays(-1)},
                {"bill", receipt.Value("CommissionInternalNo")}});
-    QVariantList policies;
-    for (const Row& due : dues.Rows())
-        if (policies.isEmpty() || policies.last() != due.Value(document::policyKey)) policies << due.Value(document::policyKey);
-    const auto held = ledger::ReadTerms(Db(), policies);
+    const auto held = ledger::ReadTerms(Db(), KeysOf(dues.Rows(), document::policyKey));
     std::vector<QVariantList> rows;
     for (const Row& due : dues.Rows()) {
         if (!entered.emplace(due.Int(document::policyKey), due.Date("DueDate")).second) continue;
@@ -129,7 +118,7 @@ void commission::Recheck(Row receipt)
     if (!Db().IsInTransaction()) return;        // With thousands of lines the rest takes long, and only inside the save its answer lasts.
     const std::vector<Row> outdated = NoLongerPending(receipt);
     if (outdated.empty() && receipt.IsNew()) return;    // The save itself looks for the policies that new lines name.
-    ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, PoliciesOf(receipt.Lines("CommissionDetail").Rows()));
+    ledger::RefuseDeleted(Db(), "PolicyProposal", document::policyKey, KeysOf(receipt.Lines("CommissionDetail").Rows(), document::policyKey));
     if (outdated.empty()) return;
     const QString policy =
         Db().Value("select PolicyNo from PolicyProposal where PolicyPropInternalNo = :policy", {{"policy", outdated[0].Value(document::policyKey)}})

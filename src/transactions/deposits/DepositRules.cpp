@@ -173,15 +173,9 @@ void CheckTopUp(Row d)
            "TopUp");
 }
 
-// An amount that the user has wiped out is 0.
-void AddUp(Row d)
+void FindNetAmount(Row d)
 {
-    Money net;
-    for (const char* amount : {"PremiumAmount", "AdjustmentInDeposit", "LateFee", "OtherAmount", "ServiceTax", "LateFeeServiceTax"}) {
-        d[amount] = d.Amount(amount);
-        net += d.Amount(amount);
-    }
-    d["NetAmount"] = net;
+    d["NetAmount"] = AddUp(d, {"PremiumAmount", "AdjustmentInDeposit", "LateFee", "OtherAmount", "ServiceTax", "LateFeeServiceTax"});
 }
 
 // More than are left would pay others as soon as an earlier deposit goes.
@@ -236,7 +230,7 @@ std::vector<Rule> Rules()
             {{policyKey, date, "NoOfInstallment", "DepositType"}, FollowPolicy},
             {{policyKey, "OtherAmount", "DepositType"},
              [](Row d) { d.Woke("OtherAmount") || d.Woke("DepositType") || d.Woke(policyKey) ? CheckTopUp(d) : void(); }},
-            {{"PremiumDeposit"}, AddUp}};
+            {{"PremiumDeposit"}, FindNetAmount}};
 }
 
 void Check(Row d)

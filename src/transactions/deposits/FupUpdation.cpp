@@ -111,12 +111,7 @@ void Update(Row choices, const std::function<void()>& takeBackup)
     ask->Show("FUP Updation", skipped);
 }
 
-void TickAgencies(Row choices)
-{
-    QStringList keys;
-    for (QSqlQuery agency = Db().Run("select AgencyInternalNo from Agency"); agency.next();) keys << agency.value(0).toString();
-    choices["Agencies"] = keys.join(',');
-}
+void TickAgencies(Row choices) { choices["Agencies"] = Db().Column<QStringList>("select AgencyInternalNo from Agency").join(','); }
 }
 
 Entity FupUpdation(const std::function<void()>& takeBackup)

@@ -178,15 +178,7 @@ void CalcBalanceLoan(Row payment)
     Propose(payment, "RemainingInstallment", QVariant::fromValue(left.InterestOn(due.addMonths(6))), isRepaidAnew);
 }
 
-void CalcNetAmount(Row payment)
-{
-    Money net;
-    for (const char* amount : {"InterestAmount", "LateFee", "Principal"}) {
-        payment[amount] = payment.Amount(amount);
-        net += payment.Amount(amount);
-    }
-    payment["NetAmount"] = net;
-}
+void CalcNetAmount(Row payment) { payment["NetAmount"] = AddUp(payment, {"InterestAmount", "LateFee", "Principal"}); }
 
 // A surrender or a death settles the loan. What was paid before may be entered late.
 void RefuseAfterClaim(Row payment)

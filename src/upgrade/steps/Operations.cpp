@@ -74,9 +74,7 @@ void PostAllDues(Kit kit)
 {
     kit.log.Logged("Repost Premium Deposit", [&] {
         RaiseKeyCounters(kit.db);
-        ledger::Keys policies;
-        for (QSqlQuery policy = kit.db.Run("select PolicyPropInternalNo from PolicyProposal"); policy.next();)
-            policies.insert(policy.value(0).toInt());
+        const auto policies = kit.db.Column<ledger::Keys>("select PolicyPropInternalNo from PolicyProposal");
         ledger::FollowDeaths(kit.db);
         ledger::spPostPremiumDue(kit.db, policies);
         ledger::PostLoans(kit.db, policies);

@@ -78,9 +78,7 @@ void Toolkit::AddNewPlans()
 {
     const QString owner = "PlanInternalNo";
     const auto valuesOf = [&](const QString& table, const QString& column) {
-        QSet<QString> values;
-        for (QSqlQuery row = db.Run("select distinct " + column + " from " + table); row.next();) values << row.value(0).toString();
-        return values;
+        return db.Column<QSet<QString>>("select distinct " + column + " from " + table);
     };
     const QSet<QString> known = valuesOf("InsurancePlan", owner);
     // Rates that several plans may share have a code, which these plans name. They come with the first of them.
