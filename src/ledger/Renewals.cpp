@@ -85,12 +85,13 @@ QString IsRenewedByAnother(const QString& policy, const QString& due)
 {
     // From the beginning of the former policy to the end of that year.
     const QString months = QString("MonthsBetween(f.Date, AddDays(b.Date, %1)) / 12 * 12").arg(begunEarly);
-    return QString("exists (select 1 from OtherPolicy n join InsuranceTransaction b on b.TransactionInternalNo = n.OtherPolicyInternalNo "
+    return QString("(coalesce(%6, false) and exists (select 1 from OtherPolicy n "
+                   "join InsuranceTransaction b on b.TransactionInternalNo = n.OtherPolicyInternalNo "
                    "join InsuranceTransaction f on f.TransactionInternalNo = %1.OtherPolicyInternalNo "
                    "where n.HolderInternalNo = %1.HolderInternalNo and n.CompanyShortName = %1.CompanyShortName and n.PlanName = %1.PlanName "
                    "and n.OtherPolicyInternalNo <> %1.OtherPolicyInternalNo and %3 > MonthsBetween(f.Date, %2) - 6 "
-                   "and DaysBetween(AddMonths(f.Date, %3), b.Date) between %4 and %5)")
-        .arg(policy, due, months, QString::number(-begunEarly), QString::number(begunLate));
+                   "and DaysBetween(AddMonths(f.Date, %3), b.Date) between %4 and %5))")
+        .arg(policy, due, months, QString::number(-begunEarly), QString::number(begunLate), AreRenewed(policy));
 }
 
 }
