@@ -51,11 +51,11 @@ void NoteUnpaid(Database& db, const Keys& policies, QDate day)
 void NoteReturns(Database& db)
 {
     db.Transaction([&] {
-        // What a bank or an employer collects is paid on its due day, though the insurer's next file doesn't have it yet. A bank's debit can come
-        // back: where a file has the policy a month behind, it has.
+        // What a bank or an employer collects is paid on its due day, though the insurer's next file doesn't have it yet. A bank debits it within two
+        // weeks, and a week later a file has it. Where one still has the policy behind after that, the debit has come back.
         db.Run("update PremiumDue set UnpaidOn = null where UnpaidOn is not null and PremiumAmount > AdjustAmount and DueDate <= :today and "
                "exists (select 1 from PolicyProposal as p where p.PolicyPropInternalNo = PremiumDue.PolicyPropInternalNo and (p.Mode = 'S' or "
-               "((p.ECS = 1 or p.Mode = 'E') and PremiumDue.UnpaidOn <= AddMonths(p.LastUnPaidPremium, 1))))",
+               "((p.ECS = 1 or p.Mode = 'E') and PremiumDue.UnpaidOn <= AddDays(p.LastUnPaidPremium, 21))))",
                {{"today", Today()}});
         db.Run("update PremiumDue set UnpaidOn = Day from (select PolicyPropInternalNo as Policy, max(BounceDate) as Day from PremiumDeposit "
                "join PolicyProposal using (PolicyPropInternalNo) where DepositType = 'P' and BounceDate is not null and Mode <> 'S' "

@@ -392,14 +392,15 @@ TEST_P(Imports, APremiumCountsAfterTheLastDayOnWhichItWasKnownToBeUnpaid)
         QDate returned;
         bool byBank;
         const char *counted, *countedNextYear;
-    } cases[] = {{"1", {{2026, 2, 5}}, {}, false, "2026-03-15", "2027-04-06"},
-                 {"2", {{2026, 2, 5}, {2026, 4, 5}}, {}, false, "2026-04-06", "2027-04-06"},
-                 {"3", {{2026, 4, 5}}, {}, false, "2026-04-06", "2027-04-06"},
-                 {"4", {{2026, 2, 5}}, {2026, 4, 2}, false, "2026-04-03", "2027-04-06"},
-                 {"5", {{2026, 2, 5}, {2026, 4, 5}}, {}, true, "2026-03-15", "2027-03-15"},
-                 {"6", {{2026, 2, 5}, {2026, 4, 5}}, {2026, 4, 2}, true, "2026-04-03", "2027-03-15"},
-                 {"8", {{2026, 4, 20}}, {}, true, "2026-04-21", "2027-03-15"},               // The debit has failed, and the client has paid himself.
-                 {"7", {{2026, 2, 5}}, {2026, 5, 7}, false, "2026-05-07", "2027-04-06"}};    // paid again on the day on which the cheque came back
+    } cases[] = {
+        {"1", {{2026, 2, 5}}, {}, false, "2026-03-15", "2027-04-06"},
+        {"2", {{2026, 2, 5}, {2026, 4, 5}}, {}, false, "2026-04-06", "2027-04-06"},
+        {"3", {{2026, 4, 5}}, {}, false, "2026-04-06", "2027-04-06"},
+        {"4", {{2026, 2, 5}}, {2026, 4, 2}, false, "2026-04-03", "2027-04-06"},
+        {"5", {{2026, 2, 5}, {2026, 4, 5}}, {}, true, "2026-03-15", "2027-03-15"},
+        {"6", {{2026, 2, 5}, {2026, 4, 5}}, {2026, 4, 2}, true, "2026-04-03", "2027-03-15"},
+        {"8", {{2026, 3, 31}, {2026, 4, 14}}, {}, true, "2026-04-15", "2027-03-15"},    // The debit has failed, and the client has paid himself.
+        {"7", {{2026, 2, 5}}, {2026, 5, 7}, false, "2026-05-07", "2027-04-06"}};        // paid again on the day on which the cheque came back
     for (const auto& c : cases) {
         for (const QDate day : c.filesBefore) import(c.number, day, 2026);
         db->Run("update PolicyProposal set ECS = :byBank", {{"byBank", c.byBank}});    // The client says so when he is called.
