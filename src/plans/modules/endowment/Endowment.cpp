@@ -4,7 +4,6 @@
 #include "plans/Timeline.h"
 #include "plans/benefits/BonusRates.h"
 #include "plans/modules/Rebates.h"
-#include "platform/data/Dates.h"
 
 namespace plans {
 namespace {
