@@ -177,7 +177,6 @@ public:
     int CalcMonthsInArrears(const QString& mode, QDate dueDate, QDate onDate) const;
     Money GetRevivalInterestRate(QDate doc) const;
     Money CalcRevivalLateFee(const TPolicyDetail& policy, int count) const;    // for `count` instalments from the FUP on, paid on AsOnDate
-    Money CalcTaxOnLateFee(const TPolicyDetail& policy, int count) const;      // CalcLateFeeWithTax
     bool AllowsBackdating() const { return traits.backdating != Backdating::None; }
     static QDate EarliestBackdate(QDate proposed);    // at which a policy may begin that is proposed on a day
     int CalcBackdatingMonths(QDate fromDate, QDate toDate) const;
