@@ -190,7 +190,6 @@ public:
     // By instalment. pattern: how many are paid at once, "3,0,0,1"; empty or "0": each on its day.
     std::vector<Money> FillPremiumSchedule(const BenefitArgs& args, const QString& pattern) const;
     std::vector<TCashFlow> FillPlanSummary(const BenefitArgs& args) const;
-    static std::vector<int> FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern);
     virtual Money CalcPlanSpecificValue(const BenefitArgs&) const { return {}; }
 
     // Riders.cpp, Waivers.cpp. The rider's life, term and sum stand in `rider`.
