@@ -4,8 +4,7 @@
 namespace plans {
 namespace tariff {
 
-struct CommissionRate {
-    using Owner = int;
+struct CommissionRate : OfPlan {
     QString Mode;
     Years Term, PolicyYear;    // the premium paying term
     Money Percentage, BonusRate;
