@@ -5,7 +5,6 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "plans/premium/Commission.h"
-#include "platform/data/Dates.h"
 
 // What a line would cost in another mode or from an earlier date, and what the agent earns on it.
 namespace illustration {

@@ -1,7 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "illustration/Steps.h"
-#include "platform/data/Dates.h"
 
 namespace illustration {
 namespace {

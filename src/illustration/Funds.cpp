@@ -3,7 +3,6 @@
 #include "core/Yields.h"
 #include "illustration/Steps.h"
 #include "plans/units/FundPrice.h"
-#include "platform/data/Dates.h"
 
 namespace illustration {
 namespace {

@@ -15,15 +15,13 @@ Money Instalment(Money maturity, int years, const QString& mode, const QString& 
 void AddSettlements(const LineRow& line, Money maturity, std::vector<SettlementRow>& rows)
 {
     Money unshown = maturity;
-    for (const QString& option : line.plan->traits.settlementOptions)
-        for (const QString mode : {"H", "Y"}) {
-            if (!line.plan->traits.settlementModes.contains(mode)) continue;
-            const auto key = std::tuple(line.MaturityDate(), option, mode);
-            auto row = std::ranges::lower_bound(rows, key, {}, [](const SettlementRow& r) { return std::tuple(r.Date, r.Option, r.Mode); });
-            if (row == rows.end() || std::tie(row->Date, row->Option, row->Mode) != key) row = rows.insert(row, {line.MaturityDate(), mode, option});
-            row->Amount += std::exchange(unshown, Money());
-            for (int years = 2; years <= 10; ++years) row->Instalments[size_t(years - 2)] += Instalment(maturity, years, mode, option);
-        }
+    for (const QString mode : {"H", "Y"}) {
+        const auto key = std::pair(line.MaturityDate(), mode);
+        auto row = std::ranges::lower_bound(rows, key, {}, [](const SettlementRow& r) { return std::pair(r.Date, r.Mode); });
+        if (row == rows.end() || std::pair(row->Date, row->Mode) != key) row = rows.insert(row, {line.MaturityDate(), mode});
+        row->Amount += std::exchange(unshown, Money());
+        for (int years = 2; years <= 10; ++years) row->Instalments[size_t(years - 2)] += Instalment(maturity, years, mode, "A");
+    }
 }
 
 }

@@ -78,7 +78,7 @@ struct CalendarRow {
 // What maturities of one date pay if they are taken in instalments over 2 to 10 years.
 struct SettlementRow {
     QDate Date;
-    QString Mode, Option;
+    QString Mode;
     Money Amount{};    // The maturities; it stands in one row of the date only.
     std::array<Money, 9> Instalments{};
 };

@@ -15,8 +15,6 @@ namespace {
 void CompletePension(Line& policy)
 {
     const plans::TDMPlan& plan = *policy.Plan();
-    if (policy.AnnuityMode.isEmpty()) policy.AnnuityMode = "M";
-    if (!policy.AnnuityOptionInternalNo) policy.AnnuityOptionInternalNo = plan.GetDefaultAnnuityOption();
     if (const plans::BenefitArgs& held = policy.Stored->args; held.NCO > 0)    // A part of its price was taken in cash.
         std::tie(policy.NCO, policy.Annuity) = std::tie(held.NCO, held.Annuity);
     else if (!plan.traits.unitLinked)

@@ -3,7 +3,6 @@
 #include "lines/LineGrid.h"
 #include "lines/LinePrice.h"
 #include "lines/Offers.h"
-#include "lines/Riders.h"
 #include "lines/options/PlanOptions.h"
 #include "plans/PutRight.h"
 #include "platform/entity/FillIn.h"

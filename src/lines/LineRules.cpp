@@ -2,7 +2,6 @@
 #include "core/Modes.h"
 #include "core/People.h"
 #include "lines/Checks.h"
-#include "lines/LineGrid.h"
 #include "lines/LinePrice.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"

@@ -242,9 +242,7 @@ void FollowPrice(const LineTable& table, Row row)
             if (const QVariant typed = row.In().host->TypedValue(row, column); !typed.isNull()) entity::SetOver(row, column, typed);
     }
 }
-}
 
-namespace {
 // Riders have the term and the most that the line's terms and sum allow, or less where the user has chosen less.
 void FitRiders(const LineTable& table, Row row)
 {

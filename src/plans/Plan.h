@@ -177,7 +177,6 @@ public:
     int CalcMonthsInArrears(const QString& mode, QDate dueDate, QDate onDate) const;
     Money GetRevivalInterestRate(QDate doc) const;
     Money CalcRevivalLateFee(const TPolicyDetail& policy, int count) const;    // for `count` instalments from the FUP on, paid on AsOnDate
-    Money CalcTaxOnLateFee(const TPolicyDetail& policy, int count) const;      // CalcLateFeeWithTax
     bool AllowsBackdating() const { return traits.backdating != Backdating::None; }
     static QDate EarliestBackdate(QDate proposed);    // at which a policy may begin that is proposed on a day
     int CalcBackdatingMonths(QDate fromDate, QDate toDate) const;
@@ -191,7 +190,6 @@ public:
     // By instalment. pattern: how many are paid at once, "3,0,0,1"; empty or "0": each on its day.
     std::vector<Money> FillPremiumSchedule(const BenefitArgs& args, const QString& pattern) const;
     std::vector<TCashFlow> FillPlanSummary(const BenefitArgs& args) const;
-    static std::vector<int> FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern);
     virtual Money CalcPlanSpecificValue(const BenefitArgs&) const { return {}; }
 
     // Riders.cpp, Waivers.cpp. The rider's life, term and sum stand in `rider`.

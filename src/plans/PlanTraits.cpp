@@ -121,21 +121,28 @@ PlanTraits From2014(int planNo)
     return t;
 }
 
-PlanTraits Treatment(int planNo)
+PlanTraits Protection(int planNo)
 {
     PlanTraits t = Traditional(planNo);
     t.switches.FNoSABreakup = true;
-    t.payoutList = ListTraits::YearlyPayouts;
-    t.sumRebate = t.accidentRate = {};
+    t.sumRebate = {};
     t.accident.ceiling = 0;
     t.maturity = {.percent = 0, .parts = 0};
-    t.death.sumPercent = 0;
-    t.death.parts = 0;
     t.paidUp.form = PaidUp::None;
     t.standing.yearsToPaidUp = Standing::Never;
     t.gsv.form = GuaranteedValue::None;
-    t.gsv.lines = GuaranteedValue::NoLines;
     t.ssv.form = SpecialValue::None;
+    return t;
+}
+
+PlanTraits Treatment(int planNo)
+{
+    PlanTraits t = Protection(planNo);
+    t.payoutList = ListTraits::YearlyPayouts;
+    t.accidentRate = {};
+    t.death.sumPercent = 0;
+    t.death.parts = 0;
+    t.gsv.lines = GuaranteedValue::NoLines;
     t.surrender = ValueTraits::NoValue;
     t.acquired = {};
     return t;

@@ -64,10 +64,11 @@ struct PlanTraits : PremiumTraits,
     MaturitySum maturitySum{};
 };
 
-// Where every plan starts from: the common rules of the older plans, of those sold from 2014 on, of those that only pay for treatment,
-// of pensions and of unit-linked plans.
+// Where every plan starts from: the common rules of the older plans, of those sold from 2014 on, of those that only pay at death
+// or for treatment, of pensions and of unit-linked plans.
 PlanTraits Traditional(int planNo);
 PlanTraits From2014(int planNo);
+PlanTraits Protection(int planNo);
 PlanTraits Treatment(int planNo);
 PlanTraits Annuity(int planNo);
 PlanTraits UnitLinked(int planNo);

@@ -1,12 +1,10 @@
 #include "plans/Policy.h"
 #include "core/Modes.h"
 #include "core/People.h"
-#include "core/PolicyStatus.h"
 #include "plans/CoverToday.h"
 #include "plans/MaturityAge.h"
 #include "plans/Plan.h"
 #include "platform/data/Database.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Schema.h"
 
 namespace plans {

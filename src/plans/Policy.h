@@ -3,7 +3,6 @@
 #include "plans/When.h"
 #include <QString>
 #include <optional>
-#include <tuple>
 
 namespace plans {
 

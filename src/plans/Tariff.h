@@ -17,8 +17,15 @@ namespace plans {
 // Rows bear the names of their tables and columns. A range whose end is empty in the table has none.
 namespace tariff {
 
-struct InsurancePlan {
+// Whose rows a table keeps.
+struct OfPlan {
     using Owner = int;
+};
+struct OfCode {
+    using Owner = QString;
+};
+
+struct InsurancePlan : OfPlan {
     int PlanInternalNo = 0;
     QString PlanNo{}, PlanName{}, PlanType{};    // type A: annuity plan
     bool WithProfit = false, NearBirthday = false, JointLife = false, InBuiltAccident = false;
@@ -34,13 +41,11 @@ struct InsurancePlan {
     bool ApplicableMale = true, ApplicableFemale = true;
     auto Key() const { return std::tie(PlanInternalNo); }
 };
-struct Mode {
-    using Owner = int;
+struct Mode : OfPlan {
     QString Letter{};
     auto Key() const { return std::tie(Letter); }
 };
-struct BasicPremium {
-    using Owner = int;
+struct BasicPremium : OfPlan {
     int Term, PremiumPayingTerm, Age, ApplicableFromYear;
     Dates Start_End;
     Range<Money> SumAssured;
@@ -49,14 +54,12 @@ struct BasicPremium {
     Years DependantAge = Any;       // in plans priced on two lives
     auto Key() const { return std::tie(Term, PremiumPayingTerm, Age, ApplicableFromYear, Start_End.from, SumAssured.from); }
 };
-struct CancerCoverPremium {
-    using Owner = int;
+struct CancerCoverPremium : OfPlan {
     int CancerCoverOption, Term, Age;
     Money Rate, FemaleRate;
     auto Key() const { return std::tie(CancerCoverOption, Term, Age); }
 };
-struct BasicPremiumAnnuity {
-    using Owner = int;
+struct BasicPremiumAnnuity : OfPlan {
     int Age, AnnuityOptionInternalNo;
     QString Mode;
     Years DefermentPeriod;
@@ -64,24 +67,21 @@ struct BasicPremiumAnnuity {
     Money Rate;
     auto Key() const { return std::tie(Age, AnnuityOptionInternalNo, Mode, DefermentPeriod.from, ApplicableDate); }
 };
-struct AnnuityOption {
-    using Owner = int;
+struct AnnuityOption : OfPlan {
     int AnnuityOptionInternalNo;
     QString Name;
     bool DefaultOption;
     auto Key() const { return std::tie(AnnuityOptionInternalNo); }
 };
-struct AnnuityCashOption {
-    using Owner = int;
+struct AnnuityCashOption : OfPlan {
     QString Mode;
     int DefermentPeriod, Age;
     Range<Money> CashOptionGroup;
     Money Rate;
     auto Key() const { return std::tie(Mode, DefermentPeriod, CashOptionGroup.from); }
 };
-struct Bonus {
-    using Owner = QString;    // BonusType
-    int Revision;             // 0 declared, 1 revisionary
+struct Bonus : OfCode {    // BonusType
+    int Revision;          // 0 declared, 1 revisionary
     QDate ValuationOn;
     Years Term;
     Range<Money> SumAssured;
@@ -89,101 +89,86 @@ struct Bonus {
     Money Rate;
     auto Key() const { return std::tie(Revision, ValuationOn); }
 };
-struct FinalAdditionalBonus {
-    using Owner = QString;    // FinalAdditionalBonusType
+struct FinalAdditionalBonus : OfCode {    // FinalAdditionalBonusType
     Years PremiumPaid;
     Range<Money> SumAssured;
     Money Rate;
     auto Key() const { return std::tie(PremiumPaid.from); }
 };
-struct IllustrationBonus {
-    using Owner = int;
+struct IllustrationBonus : OfPlan {
     Years Term;
     Range<Money> Sa;
     Money Option4Percent, Option8Percent;
     auto Key() const { return std::tie(Term.from, Sa.from); }
 };
-struct Loyalty {
-    using Owner = int;
+struct Loyalty : OfPlan {
     Range<Money> SumAssured;
     Years Age, Year, Term;
     Money Rate;
     auto Key() const { return std::tie(Year.from); }
 };
-struct PlanDefaultValue {
-    using Owner = int;
+struct PlanDefaultValue : OfPlan {
     Money LoyaltyAmount;
     QString LoyaltyBasedOn;
     bool BonusAsPerIllustration;
     int AnnuityOptionInternalNo;
     auto Key() const { return std::tie(LoyaltyBasedOn); }
 };
-struct RiderPremium {
-    using Owner = int;    // 0: for every plan
+struct RiderPremium : OfPlan {    // 0: for every plan
     int RiderInternalNo, Term, PremiumPayingTerm, Age;
     Dates Applicable;
     Money Rate, FemaleRate;
     QString Relationship;
     auto Key() const { return std::tie(RiderInternalNo, Age, Term, PremiumPayingTerm, Applicable.from); }
 };
-struct TermRider {    // on the proposer's life
-    using Owner = int;
+struct TermRider : OfPlan {    // on the proposer's life
     int Term;
     Years Age;
     Money TermRiderRate;
     auto Key() const { return std::tie(Term, Age.from); }
 };
-struct ChildRiderPremium {
-    using Owner = int;    // 0: for every other plan
+struct ChildRiderPremium : OfPlan {    // 0: for every other plan
     int RiderInternalNo, DefermentPeriod, ProposerAge, Age;
     Dates Applicable;
     Money Rate;
     auto Key() const { return std::tie(RiderInternalNo, DefermentPeriod, ProposerAge, Age); }
 };
-struct Surrender {
-    using Owner = QString;    // FactorTable
+struct Surrender : OfCode {    // FactorTable
     int PolicyTerm;
     Money Duration, SurrenderFactor;
     auto Key() const { return std::tie(PolicyTerm, Duration); }
 };
-struct SurrenderGsv {
-    using Owner = int;
+struct SurrenderGsv : OfPlan {
     int Term, Year;
     Money Rate;
     auto Key() const { return std::tie(Term, Year); }
 };
 struct SurrenderGsvBonus : SurrenderGsv {};
-struct SurvivalBenefit {
-    using Owner = int;
+struct SurvivalBenefit : OfPlan {
     int Term, PremiumPayingTerm, Month;    // 0: every term
     auto Key() const { return std::tie(Term, PremiumPayingTerm, Month); }
 };
-struct Mortality {
-    using Owner = int;
+struct Mortality : OfPlan {
     int Age;
     Money YlyPremium, HlyPremium;
     auto Key() const { return std::tie(Age); }
 };
-struct Expense {    // of plan 140, for each premium
-    using Owner = int;
+struct Expense : OfPlan {    // of plan 140, for each premium
     QString Mode;
     Money SumAssured, TotalCharge;
     auto Key() const { return std::tie(Mode, SumAssured); }
 };
-struct PlanNAVReturn {
-    using Owner = int;
+struct PlanNAVReturn : OfPlan {
     int FundInternalNo = 0;
     Money NAV{}, AnnualReturn{};
     bool DefaultFund = false;
     auto Key() const { return std::tie(FundInternalNo); }
 };
-struct Company {
-    using Owner = QString;    // CompanyShortName
+struct Company : OfCode {    // CompanyShortName
     QDate BonusVestedUpto;
     auto Key() const { return std::tie(BonusVestedUpto); }
 };
-struct Revival {
-    using Owner = QString;    // Mode
+struct Revival : OfCode {    // Mode
     int ExtraMonth;
     Money Percent6, Percent75;
     auto Key() const { return std::tie(ExtraMonth); }

@@ -2,7 +2,6 @@
 #include "lines/Offers.h"
 #include "lines/Price.h"
 #include "lines/Riders.h"
-#include "platform/data/Dates.h"
 #include "quotations/Quotation.h"
 #include <QScopeGuard>
 

@@ -11,7 +11,6 @@
 #include "lines/Price.h"
 #include "platform/entity/Screens.h"
 #include "platform/system/Today.h"
-#include "platform/system/Try.h"
 #include "quotations/Parties.h"
 
 using namespace entity;

@@ -71,14 +71,14 @@ Figures Computed(int planNo, const Case& c)
     const plans::TDMPlan& plan = *line.Plan();
     if (plan.traits.unitLinked) return {};
     const auto commission = [&](int year) {
-        return plans::GetCommissionPercent(planNo, c.mode, c.ppt, year) *
-               GetAnnualisedAmount(c.mode, plan.CalcPremiumWithWorking(line, year > 1 ? year : 0));
+        const auto* rate = plans::FindCommissionRate(planNo, c.mode, c.ppt, year);
+        return rate ? rate->Percentage / 100 * GetAnnualisedAmount(c.mode, plan.CalcPremiumWithWorking(line, year > 1 ? year : 0)) : Money();
     };
     Figures figures{plan.CalcPremiumWithWorking(line), CalcCaseYield(line).value_or(0), commission(1)};
     if (c.ppt > 1) {
         figures[3] = commission(2);
         figures[4] = commission(4);
-        figures[5] = plans::GetCommissionBonusRate(planNo, c.mode, c.ppt, 1) * figures[2];
+        if (const auto* first = plans::FindCommissionRate(planNo, c.mode, c.ppt, 1)) figures[5] = first->BonusRate * figures[2];
     }
     return figures;
 }

@@ -4,7 +4,6 @@
 #include "lines/Price.h"
 #include "plans/MaturityAge.h"
 #include "plans/Rounds.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"

@@ -131,11 +131,11 @@ TEST_P(TariffTest, CommissionByModeTermAndYear)
              {"ToPolicyYear", to},
              {"Percentage", percent},
              {"BonusRate", bonus}});
-    EXPECT_EQ(GetCommissionPercent(14, "Y", 15, 1), 0.25);
-    EXPECT_EQ(GetCommissionBonusRate(14, "Y", 15, 1), 0.4);
-    EXPECT_EQ(GetCommissionPercent(14, "Y", 15, 3), 0.07);
-    EXPECT_EQ(GetCommissionPercent(14, "Y", 14, 1), 0);
-    EXPECT_EQ(GetCommissionPercent(14, "H", 15, 1), 0);
+    EXPECT_EQ(FindCommissionRate(14, "Y", 15, 1)->Percentage, 25);
+    EXPECT_EQ(FindCommissionRate(14, "Y", 15, 1)->BonusRate, 0.4);
+    EXPECT_EQ(FindCommissionRate(14, "Y", 15, 3)->Percentage, 7);
+    EXPECT_FALSE(FindCommissionRate(14, "Y", 14, 1));
+    EXPECT_FALSE(FindCommissionRate(14, "H", 15, 1));
 }
 
 TEST_P(TariffTest, FollowsTheOpenDatabase)

@@ -1,6 +1,5 @@
 #include "lines/options/AdvanceInstalments.h"
 #include "core/Modes.h"
-#include "platform/data/Dates.h"
 
 namespace lines {
 

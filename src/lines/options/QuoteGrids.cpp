@@ -1,7 +1,6 @@
 #include "lines/Checks.h"
 #include "lines/options/AdvanceInstalments.h"
 #include "lines/options/OptionLines.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Ask.h"
 
 using namespace entity;

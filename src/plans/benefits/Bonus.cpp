@@ -90,7 +90,8 @@ QDate TDMPlan::BonusVestedTo(const BenefitArgs& args) const
     const Timeline t(args, traits);
     const QDate anniversary = args.DOC.addYears(t.yearsPaidFor);
     if (rule.band != Bonus::FromVesting && !rule.vestsAfter) {
-        if (!IsBonusVested(args.DOC, args.AsOnDate)) return {};
+        const bool isEarly = rule.vestsByYearsPaid && t.yearsPaidFor < YearsToVest(args.DOC, args.AsOnDate);
+        if (isEarly || !IsBonusVested(args.DOC, args.AsOnDate)) return {};
         const bool isPaidOut = args.AsOnDate >= t.maturity.addYears(-rule.stopsBeforeEnd);    // Then it waits for no declaration.
         return isPaidOut ? anniversary : std::max(LastVested(args.DOC, t.yearsPaidFor, args.AsOnDate), args.DOC);
     }

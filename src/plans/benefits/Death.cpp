@@ -2,7 +2,6 @@
 #include "core/Modes.h"
 #include "plans/Plan.h"
 #include "plans/Timeline.h"
-#include "platform/data/Dates.h"
 
 namespace plans {
 namespace {

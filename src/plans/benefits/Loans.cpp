@@ -13,7 +13,6 @@ Dates TDMPlan::GetLoanDates(const TPolicyDetail& policy) const
     const Loan& rule = traits.loan;
     const QDate from = rule.fromVesting ? GetVestingDate(policy) : policy.DOC.addMonths(rule.fromMonth);
     int years = policy.Term;
-    if (rule.until == Loan::EndOfPremiums) years = policy.PremiumPayingTerm;
     if (rule.until == Loan::EndOfCover) years += GetExtendedCoverYears(policy);
     if (rule.until == Loan::Age100) years = 100 - GetAge(policy.HolderBirthDate, policy.DOC);
     return {from, years ? policy.DOC.addYears(years).addDays(-1) : Always.to};

@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Plan.h"
 #include "plans/RateWatch.h"
 #include "plans/Timeline.h"

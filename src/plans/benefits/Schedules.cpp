@@ -76,7 +76,7 @@ std::vector<Money> TDMPlan::YearlyBenefits(const BenefitArgs& args) const
     return benefits;
 }
 
-std::vector<int> TDMPlan::FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern)
+static std::vector<int> FillInstalmentPattern(const TPolicyDetail& policy, const QString& pattern)
 {
     std::vector<int> counts;
     if (!pattern.isEmpty() && pattern != "0")

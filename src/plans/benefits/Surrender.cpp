@@ -98,11 +98,7 @@ Money TDMPlan::GetGSVBonusRate(const TPolicyDetail& policy) const
     return rows.empty() ? Money() : rows.front().Rate;
 }
 
-bool TDMPlan::HasGSVRates() const
-{
-    const GuaranteedValue::Form form = traits.gsv.form;
-    return form == GuaranteedValue::RateRows || (form == GuaranteedValue::ByLaunch && Row().StartDate >= January2014);
-}
+bool TDMPlan::HasGSVRates() const { return traits.gsv.form == GuaranteedValue::ByLaunch && Row().StartDate >= January2014; }
 
 // The part of the premiums paid that is guaranteed.
 Money TDMPlan::CalcGuaranteedPremiums(const BenefitArgs& args, const Timeline& t, Working& working) const
@@ -191,7 +187,7 @@ Money TDMPlan::CalcGuaranteedSurrenderValue(const BenefitArgs& args, Working& wo
     if (args.AsOnDate < args.DOC || args.AsOnDate >= t.maturity || t.yearsCovered < gsv.leastYears) return {};
     Working& lines = gsv.lines == GuaranteedValue::NoLines ? NoWorking : working;
     const Money premiums = CalcGuaranteedPremiums(args, t, lines), bonus = CalcCashValueOfBonus(args, t, lines);
-    Money value = gsv.rounded && !ofMaturitySum ? RoundAmount(premiums + bonus) : premiums + bonus;
+    Money value = ofMaturitySum ? premiums + bonus : RoundAmount(premiums + bonus);
     lines.Add("GSV =", Fixed{premiums}, " + ", Fixed{bonus});
     if (old)
         lines.Add(Separator);

@@ -2,7 +2,6 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Timeline.h"
-#include "platform/data/Dates.h"
 
 namespace plans {
 

@@ -10,18 +10,6 @@ const tariff::CommissionRate* FindCommissionRate(int plan, const QString& mode, 
     return nullptr;
 }
 
-Money GetCommissionPercent(int plan, const QString& mode, int premiumPayingTerm, int policyYear)
-{
-    const auto* rate = FindCommissionRate(plan, mode, premiumPayingTerm, policyYear);
-    return rate ? rate->Percentage / 100 : Money();
-}
-
-Money GetCommissionBonusRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear)
-{
-    const auto* rate = FindCommissionRate(plan, mode, premiumPayingTerm, policyYear);
-    return rate ? rate->BonusRate : Money();
-}
-
 QDate GetBillMonth(const QString& month, int year)
 {
     const auto found = std::ranges::find(codes::billMonths, QVariant(month.toUpper()), &Codes::value_type::second);

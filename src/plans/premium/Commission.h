@@ -4,8 +4,7 @@
 namespace plans {
 namespace tariff {
 
-struct CommissionRate {
-    using Owner = int;
+struct CommissionRate : OfPlan {
     QString Mode;
     Years Term, PolicyYear;    // the premium paying term
     Money Percentage, BonusRate;
@@ -19,10 +18,6 @@ void AskCommissionRatesAhead();
 
 // The agent's rate for a premium that falls due in a policy year; null where the tariff has none.
 const tariff::CommissionRate* FindCommissionRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
-// The share of the premium that he earns (0.25), and how many times that share he gets as a bonus; 0 without a rate.
-Money GetCommissionPercent(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
-Money GetCommissionBonusRate(int plan, const QString& mode, int premiumPayingTerm, int policyYear);
-
 // The first day of a bill's month, which is one of codes::billMonths; invalid while that or the year is missing.
 QDate GetBillMonth(const QString& month, int year);
 

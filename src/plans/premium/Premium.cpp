@@ -3,7 +3,6 @@
 #include "core/ServiceTax.h"
 #include "plans/Plan.h"
 #include "plans/RateWatch.h"
-#include "platform/data/Dates.h"
 #include <set>
 
 namespace plans {

@@ -150,9 +150,4 @@ Money TDMPlan::CalcRevivalLateFee(const TPolicyDetail& policy, int count) const
     return std::accumulate(fees.begin(), fees.begin() + count, Money());
 }
 
-Money TDMPlan::CalcTaxOnLateFee(const TPolicyDetail& policy, int count) const
-{
-    return RoundAmount(CalcRevivalLateFee(policy, count) * GetGSTRate(policy.AsOnDate));
-}
-
 }

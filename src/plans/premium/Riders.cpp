@@ -1,5 +1,4 @@
 #include "core/Modes.h"
-#include "core/People.h"
 #include "plans/CoverToday.h"
 #include "plans/Plan.h"
 #include "plans/RiderTerms.h"

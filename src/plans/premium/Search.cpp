@@ -1,5 +1,3 @@
-#include "core/Amounts.h"
-#include "core/Modes.h"
 #include "plans/Plan.h"
 #include "plans/Rounds.h"
 #include "plans/premium/ValuedPremium.h"

@@ -51,6 +51,7 @@ struct Bonus {
     int startsAfter = 0;                                  // The years without bonus.
     int vestsAfter = 0;                                   // So many years must count. 0: IsBonusVested decides.
     enum { ByTerm, ByPpt, FromVesting } band = ByTerm;    // What the rate rows mean by their term. FromVesting: bonus begins there too.
+    bool vestsByYearsPaid = false;                        // IsBonusVested goes by the years that have gone, whether they were paid for or not.
     int stopsBeforeEnd = 0;                               // Years before the end in which nothing is added.
     bool final = true;                                    // There is a final additional bonus.
 };

@@ -40,18 +40,18 @@ struct ListTraits {
     enum ExtraTable { NoTable, DependantAnnuity, DiseaseYears, LumpSumOption, OptionsCompared, IllnessStages };
     ExtraTable extraTable = NoTable;    // Only this plan's presentation has it.
     Breakup breakup{};
-    Payouts payoutList = NoPayouts;                                   // FillPayoutSchedule
-    bool incomeAtEnd = false;                                         // IncomeAfterDeath lists the maturity value too.
-    Illustration illustration = NoRows;                               // FillIllustrationSchedule
-    QStringList notes{};                                              // AddPlanNotes: translation ids
-    QStringList loyaltyNotes{};                                       // AddLoyaltyNote: they follow the line about the loyalty rate.
-    bool loyaltyRateNote = true;                                      // There is such a line.
-    bool notesWithBonusRateOnly = false;                              // loyaltyNotes need a bonus rate that was entered.
-    std::vector<Option> options{};                                    // GetSurvivalBenefitOptions or GetCancerCoverOptions
-    Money defaultOption{};                                            // GetDefaultSurvivalBenefitOption: one of them.
-    int benefitInstalments = 10;                                      // GetMaxBenefitInstalments
-    QStringList settlementModes{"Y", "H"}, settlementOptions{"A"};    // FillSettlementModes, FillSettlementOptions
-    unsigned leftOutOf = 0;                                           // PlansOfferedIn: the lists that don't offer this plan.
+    Payouts payoutList = NoPayouts;           // FillPayoutSchedule
+    bool incomeAtEnd = false;                 // IncomeAfterDeath lists the maturity value too.
+    Illustration illustration = NoRows;       // FillIllustrationSchedule
+    QStringList notes{};                      // AddPlanNotes: translation ids
+    QStringList loyaltyNotes{};               // AddLoyaltyNote: they follow the line about the loyalty rate.
+    bool loyaltyRateNote = true;              // There is such a line.
+    bool notesWithBonusRateOnly = false;      // loyaltyNotes need a bonus rate that was entered.
+    std::vector<Option> options{};            // GetSurvivalBenefitOptions or GetCancerCoverOptions
+    Money defaultOption{};                    // GetDefaultSurvivalBenefitOption: one of them.
+    int benefitInstalments = 10;              // GetMaxBenefitInstalments
+    QStringList settlementModes{"Y", "H"};    // FillSettlementModes
+    unsigned leftOutOf = 0;                   // PlansOfferedIn: the lists that don't offer this plan.
     // Its figures are compared with the reference cases of this sum. 0: with all but those of 10 lakh.
     Money comparedSum{};
     int picture = 0;    // LoadPlanImage: its number

@@ -32,7 +32,7 @@ struct PaidUp {
 
 struct GuaranteedValue {
     // ByLaunch: rate rows for plans from 2014 on. PremiumsOnly: of pensions, whatever they have earned; shares by years paid and gone
-    enum Form { ByLaunch, RateRows, ShareOfPremiums, TwoPhases, PremiumsOnly, None };
+    enum Form { ByLaunch, ShareOfPremiums, TwoPhases, PremiumsOnly, None };
     enum Lines { Full, Old, NoLines };
     Form form = ByLaunch;
     // Percent of the premiums that count, and of a single premium by term and years. Where `single` is empty, it counts as the others do.
@@ -46,7 +46,6 @@ struct GuaranteedValue {
     Money benefits{};            // So many percent of the survival benefits are taken off.
     bool notBelowZero = true;    // A line then says what was taken off.
     bool pricedAnew = false;     // What the sum assured alone costs is counted, not the policy's own premium.
-    bool rounded = true;
     Lines lines = Full;
     bool singleCounted = true;    // The working of a single premium has lines for its count too.
 };
@@ -76,11 +75,11 @@ struct Loan {
     Money step = 250, least = 1'000;    // Nothing is lent up to `least`.
     int ninths = 9;                     // Only so many ninths of that loan are given, rounded once more.
     Money ninthsStep = 1;
-    bool whilePaying = false;                                                   // GetLoanPercent is 0 once premiums have ended
-    int fromMonth = 0;                                                          // GetLoanFromDate is so many months after commencement.
-    bool fromVesting = false;                                                   // It is the date of vesting instead.
-    enum { EndOfTerm, EndOfPremiums, EndOfCover, Age100 } until = EndOfTerm;    // GetLoanToDate is the day before.
-    Rates interest{};                                                           // GetLoanInterestRate: percent a year by the loan's date (doc).
+    bool whilePaying = false;                                    // GetLoanPercent is 0 once premiums have ended
+    int fromMonth = 0;                                           // GetLoanFromDate is so many months after commencement.
+    bool fromVesting = false;                                    // It is the date of vesting instead.
+    enum { EndOfTerm, EndOfCover, Age100 } until = EndOfTerm;    // GetLoanToDate is the day before.
+    Rates interest{};                                            // GetLoanInterestRate: percent a year by the loan's date (doc).
 };
 
 enum class Backdating { None, LessOne, Rounded, Seasonal, Zero };    // How the months of an earlier commencement are counted.

@@ -20,7 +20,6 @@ enum class Of {
     NearestBirthday,
     PlanBirthday,    // by the plan's own rule
     EndAge,          // that and the term
-    MonthsOld,
     DaysOld,
     VestingAge,
     Deferment,

@@ -36,7 +36,6 @@ std::optional<Money> TDMPlan::ValueOf(Of what, const TPolicyDetail& policy) cons
     case Of::NearestBirthday: return ifBorn(GetAgeOnDate(true, birthDate, policy.DOC));
     case Of::PlanBirthday: return ifBorn(GetAge(birthDate, policy.DOC));
     case Of::EndAge: return ifBorn(GetAge(birthDate, policy.DOC) + policy.Term);
-    case Of::MonthsOld: return ifBorn(WholeMonths(birthDate, policy.DOC));
     case Of::DaysOld: return ifBorn(int(birthDate.daysTo(policy.DOC)));
     case Of::VestingAge: return VestingAgeOf(policy);
     case Of::Deferment: return ifBorn(VestingAgeOf(policy) - GetAge(birthDate, policy.DOC));

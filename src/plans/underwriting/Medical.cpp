@@ -160,11 +160,6 @@ Money SumRecentRiskCover(const std::vector<TPolicyDetail>& policies, int group)
     return SumRecent(policies, [&](const TDMPlan& plan) { return plan.traits.switches.FMemberDailyBenefit == (group == 1); });
 }
 
-Money SumRecentTermCover(const std::vector<TPolicyDetail>& policies)
-{
-    return SumRecent(policies, [](const TDMPlan& plan) { return plan.traits.planNo == 822 || plan.traits.planNo == 823; });
-}
-
 void GetMedicalRequirements(const std::vector<TPolicyDetail>& policies, int gridNo, int scheme, QStringList& list)
 {
     if (policies.empty()) return;
@@ -194,7 +189,8 @@ void GetMedicalRequirements(const std::vector<TPolicyDetail>& policies, int grid
         else if (!add(gridNo == 2 ? second : third, nearest))
             add(from51, nearest);
     }
-    if (SumRecentTermCover(policies) >= 50'00'000) list.append("Urine Cotinine");
+    const Money termCover = SumRecent(policies, [](const TDMPlan& plan) { return plan.traits.planNo == 822 || plan.traits.planNo == 823; });
+    if (termCover >= 50'00'000) list.append("Urine Cotinine");
 }
 
 }

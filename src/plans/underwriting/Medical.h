@@ -19,6 +19,5 @@ struct MedicalBand {
 const std::vector<MedicalBand>& MedicalChart(bool ofMinors);
 // Of plans whose members have a daily benefit (group 1), or of all others.
 Money SumRecentRiskCover(const std::vector<TPolicyDetail>& policies, int group);
-Money SumRecentTermCover(const std::vector<TPolicyDetail>& policies);    // of plans 822 and 823
 
 }

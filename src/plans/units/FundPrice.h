@@ -6,8 +6,7 @@ namespace plans {
 class TDMPlan;
 namespace tariff {
 
-struct InsurancePlanNAV {    // the latest price of one unit
-    using Owner = int;
+struct InsurancePlanNAV : OfPlan {    // the latest price of one unit
     int FundInternalNo;
     QDate Date;
     Money NAV;

@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Modes.h"
 #include "core/ServiceTax.h"
 #include "plans/RateWatch.h"
 #include "plans/units/UnitLinkedPlan.h"

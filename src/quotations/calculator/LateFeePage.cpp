@@ -1,5 +1,4 @@
 #include "core/Modes.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "quotations/calculator/Inputs.h"
 #include "worth/Worth.h"

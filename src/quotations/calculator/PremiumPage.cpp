@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/ServiceTax.h"
 #include "lines/Checks.h"
@@ -7,7 +6,6 @@
 #include "lines/Price.h"
 #include "lines/Riders.h"
 #include "plans/RiderTerms.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"

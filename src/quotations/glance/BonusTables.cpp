@@ -1,4 +1,3 @@
-#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
 #include "quotations/glance/Columns.h"

@@ -1,10 +1,10 @@
 #include "quotations/ui/TfrmCalculator.h"
 #include "platform/forms/dialogs/FormPages.h"
-#include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/editors/NameLists.h"
 #include "platform/forms/grid/GridCells.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
+#include "platform/system/Try.h"
 #include <QButtonGroup>
 #include <QPushButton>
 #include <QStackedWidget>

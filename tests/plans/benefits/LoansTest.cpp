@@ -99,7 +99,6 @@ TEST_F(LoansTest, FromWhenUntilWhen)
                   },
                   {2010, 6, 1},
                   {2025, 5, 31}},
-                 {"while paying", [](PlanTraits& t) { t.loan.until = Loan::EndOfPremiums; }, {2005, 6, 1}, {2020, 5, 31}},
                  {"extended cover",
                   [](PlanTraits& t) {
                       t.loan.until = Loan::EndOfCover;

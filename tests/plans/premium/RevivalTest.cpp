@@ -1,4 +1,5 @@
 #include "plans/PlanTest.h"
+#include "plans/premium/Arrears.h"
 
 namespace plans {
 namespace {
@@ -91,18 +92,19 @@ TEST_F(RevivalTest, InterestByCommencement)
 
 TEST_F(RevivalTest, TaxOnTheFeeOfEachInstalment)
 {
-    TPolicyDetail policy = Policy(30, 20, 1'00'000);
-    policy.Premium = 10'000;
-    policy.FUP = {2018, 6, 1};
-    policy.AsOnDate = {2019, 8, 1};
-    EXPECT_EQ(TDMPlan(Traditional(14)).CalcTaxOnLateFee(policy, 2), 235);    // 18 % of 1,147 and 158
-    policy.FUP = {2017, 1, 1};
-    policy.AsOnDate = {2018, 5, 31};
-    EXPECT_EQ(TDMPlan(Traditional(14)).CalcTaxOnLateFee(policy, 2), 0);
-    policy.FUP = {2012, 6, 1};    // too long ago for a fee
-    policy.AsOnDate = {2019, 8, 1};
-    EXPECT_EQ(TDMPlan(Traditional(14)).CalcRevivalLateFee(policy, 8), 0);
-    EXPECT_EQ(TDMPlan(Traditional(14)).CalcTaxOnLateFee(policy, 8), 0);
+    const auto tax = [](QDate fup, QDate paidOn, int count) {
+        UnpaidPolicy policy{Policy(30, 20, 1'00'000)};
+        policy.PlanInternalNo = 14;
+        policy.Premium = 10'000;
+        policy.FUP = fup;
+        policy.AsOnDate = paidOn;
+        policy.Dues = EqualDues(policy, count);
+        return GetPrice(policy, count).LateFeeServiceTax;
+    };
+    EXPECT_EQ(tax({2018, 6, 1}, {2019, 8, 1}, 2), 235);    // 18 % of 1,147 and 158
+    EXPECT_EQ(tax({2017, 1, 1}, {2018, 5, 31}, 2), 0);
+    EXPECT_EQ(Fee("Y", {2012, 6, 1}, {2019, 8, 1}, 8), 0);    // too long ago for a fee
+    EXPECT_EQ(tax({2012, 6, 1}, {2019, 8, 1}, 8), 0);
 }
 
 }

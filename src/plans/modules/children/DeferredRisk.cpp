@@ -123,7 +123,7 @@ PlanTraits RiskLater(int planNo)
 PlanTraits Plan102()
 {
     PlanTraits t = RiskLater(102);
-    t.standing.waitsForRisk = true;
+    t.standing.waitsForRisk = t.bonus.vestsByYearsPaid = true;
     t.backdating = Backdating::LessOne;
     t.sumRebate = InEveryMode(t.sumRebate);
     t.sumChecks.insert(t.sumChecks.begin(), {34, Of::SumAssured, Is::Above, {50'00'000}});
@@ -148,15 +148,10 @@ PlanTraits Plan109()
     return t;
 }
 
-// Its bonus vests by the years that were paid for, not by those that have gone, and so does that of plan 109.
 class TDMPlan102 : public TDMPlan {
 public:
     TDMPlan102() : TDMPlan(Plan102()) {}
 
-    QDate BonusVestedTo(const BenefitArgs& args) const override
-    {
-        return Timeline(args, traits).yearsPaidFor < YearsToVest(args.DOC, args.AsOnDate) ? QDate() : TDMPlan::BonusVestedTo(args);
-    }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
         const bool tooEarly = args.AsOnDate <= GetBonusCalcDate(args) || Timeline(args, traits).yearsCovered < 3;

@@ -1,10 +1,7 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "plans/Modules.h"
-#include "plans/Timeline.h"
-#include "plans/benefits/BonusRates.h"
 #include "plans/modules/Rebates.h"
-#include "platform/data/Dates.h"
 
 namespace plans {
 namespace {
@@ -184,6 +181,7 @@ PlanTraits Plan95()
     PlanTraits t = Traditional(95);
     t.leftOutOf = PlanSearch | ReadyReckoners;
     t.switches.FUsesRatePeriods = true;
+    t.bonus.vestsByYearsPaid = true;    // Even a policy that lapsed early keeps its share of the sum, but it has earned no bonus.
     t.sumRebate = SumRebateB();
     t.ForRider(termRider, [](RiderRow& r) { r.offered = {{2002, 1, 16}, {2003, 10, 31}}; });
     return t;
@@ -194,11 +192,6 @@ class TDMPlan95 : public TDMPlan {
 public:
     TDMPlan95() : TDMPlan(Plan95()) {}
 
-    // Even a policy that lapsed early keeps its share of the sum, but it has earned no bonus.
-    QDate BonusVestedTo(const BenefitArgs& args) const override
-    {
-        return Timeline(args, traits).yearsPaidFor < YearsToVest(args.DOC, args.AsOnDate) ? QDate() : TDMPlan::BonusVestedTo(args);
-    }
     Money CalcPaidUpValue(const BenefitArgs& args) const override
     {
         const QDate fup = PaidTo(args), change = args.DOC.addYears(5);

@@ -3,6 +3,7 @@
 #include "plans/Modules.h"
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
+#include "plans/premium/ValuedPremium.h"
 #include "platform/data/Dates.h"
 #include <cmath>
 
@@ -189,15 +190,9 @@ std::optional<Money> TDMPlan165::GetWithdrawableAmount(const BenefitArgs& args, 
 {
     const Timeline t(args, traits);
     if (t.years < 3 || t.yearsPaid < 3) return {};
-    Money sum = args.SumAssured;
-    for (const Flow& withdrawal : args.Withdrawals)
-        if (withdrawal.Date <= args.AsOnDate && withdrawal.Amount > 0) {
-            BenefitArgs then = args;
-            then.AsOnDate = then.FUP = withdrawal.Date;
-            then.IgnoreSALimits = true;
-            sum -= CalcSAForTargetAmount(then, withdrawal.Amount).value;
-        }
-    const Money free = YearlyFor(sum) - (GetAge(args.HolderBirthDate, args.DOC) > 49 ? 4'800 : 3'000);
+    BenefitArgs now = args;
+    std::erase_if(now.Withdrawals, [&](const Flow& withdrawal) { return withdrawal.Date > args.AsOnDate; });
+    const Money free = YearlyFor(SumLeft(*this, now)) - (GetAge(args.HolderBirthDate, args.DOC) > 49 ? 4'800 : 3'000);
     if (free <= 1'200) return Money();
     BenefitArgs rest = args;
     rest.Premium = 0;

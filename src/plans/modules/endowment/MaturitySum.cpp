@@ -1,7 +1,6 @@
 #include "core/Amounts.h"
 #include "plans/Modules.h"
 #include "plans/Timeline.h"
-#include "platform/data/Dates.h"
 
 // Single premiums without bonus that earn a loyalty addition; most are sold by the sum paid at maturity.
 namespace plans {

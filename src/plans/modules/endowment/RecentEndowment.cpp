@@ -4,7 +4,6 @@
 #include "plans/modules/RecentRules.h"
 #include "plans/modules/endowment/WholeLifeEndowment.h"
 #include "plans/premium/RiderYears.h"
-#include "platform/data/Dates.h"
 
 // Endowments sold from 2014 on.
 namespace plans {

@@ -2,7 +2,6 @@
 #include "plans/modules/linked/UnitRules.h"
 #include "plans/modules/pensions/PensionRules.h"
 #include "plans/units/UnitLinkedPlan.h"
-#include "platform/data/Dates.h"
 
 // Accounts that only pay for the risk: no choice of fund, no other charges, and premiums may be paid in advance.
 namespace plans {

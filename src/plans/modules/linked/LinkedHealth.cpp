@@ -17,7 +17,7 @@ PlanTraits Plan901()
     PlanTraits t = UnitLinked(901);
     t.leftOutOf = MixRiskCover;
     t.switches.FMultiMember = t.switches.FMemberDailyBenefit = true;
-    t.stopPremium = t.topUp = t.withdrawal = true;
+    t.topUp = t.withdrawal = true;
 
     t.dailyBenefit = 0.5;
     t.policySum = MemberTraits::AllMembers;
@@ -39,7 +39,7 @@ PlanTraits Plan901()
     t.accidentRate = {};
 
     t.acquired = {{{}, {.yearsPaid = 0, .yearsGone = 0}}};
-    t.mortalityPlan = t.riderChargePlan = 0;
+    t.mortalityPlan = 0;
     Unit& u = t.unit;
     u.order = Unit::TopUpsLast;
     u.allocated = u.topUp = {{{.policyYear = Only(1)}, 70}, {{}, 94}};

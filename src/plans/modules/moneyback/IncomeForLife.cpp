@@ -3,7 +3,6 @@
 #include "plans/Rounds.h"
 #include "plans/Timeline.h"
 #include "plans/modules/RecentRules.h"
-#include "platform/data/Dates.h"
 
 namespace plans {
 namespace {

@@ -3,7 +3,6 @@
 #include "plans/Modules.h"
 #include "plans/modules/Rebates.h"
 #include "platform/data/Database.h"
-#include "platform/data/Dates.h"
 
 namespace plans {
 

@@ -222,7 +222,6 @@ PlanTraits Plan160()
     t.gsv.lines = GuaranteedValue::Old;
 
     t.ForRider(congenitalDisability, [](RiderRow& r) {
-        r.ratePlan = 160;
         r.rate = {};
         r.most = 2'00'000;
         r.tooLarge = 90;

@@ -1,7 +1,6 @@
 #include "plans/Modules.h"
 #include "plans/modules/pensions/PensionRules.h"
 #include "plans/pensions/AnnuityPlan.h"
-#include "platform/data/Dates.h"
 
 // Annuities that begin at once, for a price that was paid at once.
 namespace plans {

@@ -7,7 +7,6 @@
 #include "plans/modules/pensions/PensionRules.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "plans/premium/RiderYears.h"
-#include "platform/data/Dates.h"
 #include <cmath>
 
 // Pensions with profit: the price earns bonus until it buys an annuity at the rates of plan 189 or 810.

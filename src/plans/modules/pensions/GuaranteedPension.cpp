@@ -13,7 +13,6 @@ PlanTraits Plan803()
 {
     PlanTraits t = FundPension(803);
     LockInForFiveYears(t);
-    t.standing = {};    // Other pensions stay in force without premiums.
     t.switches.FVestingByAge = true;
     t.rateAge = AnnuityTraits::NearestRated;
     t.vesting.leastYears = 5;

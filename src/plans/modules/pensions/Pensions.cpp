@@ -67,7 +67,6 @@ PlanTraits Plan122()
     t.priceBack = {6, 12, 24, 30};
     t.priceBackToAge = INT_MAX;
     t.gsv.form = GuaranteedValue::PremiumsOnly;
-    t.gsv.percent = {{{}, 30}};
     t.gsv.single = {{{.policyYear = {4, 6}}, 80}, {{}, 90}};
     return t;
 }

@@ -5,21 +5,6 @@
 namespace plans {
 namespace {
 
-// Only death pays.
-PlanTraits Protection(int planNo)
-{
-    PlanTraits t = Traditional(planNo);
-    t.switches.FNoSABreakup = true;
-    t.sumRebate = {};
-    t.accident.ceiling = 0;
-    t.maturity = {.percent = 0, .parts = 0};
-    t.paidUp.form = PaidUp::None;
-    t.standing.yearsToPaidUp = Standing::Never;
-    t.gsv.form = GuaranteedValue::None;
-    t.ssv.form = SpecialValue::None;
-    return t;
-}
-
 PlanTraits Plan43()
 {
     PlanTraits t = Protection(43);
