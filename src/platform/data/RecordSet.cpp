@@ -55,7 +55,6 @@ void RecordSet::AddColumn(const QString& name, Type type, const QVariant& start)
     for (auto& record : rows) {
         record->values.push_back(columns.back().start);
         if (record->asRead) record->asRead->push_back(columns.back().start);
-        if (record->asPosted) record->asPosted->push_back(columns.back().start);
     }
     endResetModel();
 }
@@ -286,7 +285,6 @@ Row RecordSet::Add(const Values& start)
 Row RecordSet::Begin(std::unique_ptr<Row::Record> record)
 {
     static_cast<Row::Standing&>(*record) = {Row::Record::New, true};
-    record->asPosted.reset();
     record->isBeginning = true;
     const Row row{this, record.get()};
     const Telling telling(host);
@@ -343,7 +341,6 @@ void RecordSet::Set(Row row, int column, const QVariant& value)
     if (!c.extra || (sql.isEmpty() && !onlyExtra)) {    // ticks and figures are no change, but rows that are never stored are typed all the same
         if (!row.Live().asRead && row.Live().state == Row::Record::Stored)
             row.Live().asRead = std::make_unique<std::vector<QVariant>>(row.Live().values);
-        if (!row.Live().editing) row.Live().asPosted = std::make_unique<std::vector<QVariant>>(row.Live().values);
         row.Live().editing = true;
         row.Live().touched |= !row.Live().isBeginning;
     }
@@ -385,19 +382,6 @@ void RecordSet::Post(Row row)
     if (beforePost) beforePost(row);
     CheckValues(row);
     row.Live().editing = false;
-    row.Live().asPosted.reset();
-    if (afterPost) afterPost(row);
-}
-
-void RecordSet::Cancel(Row row)
-{
-    if (!row || !row.Live().editing) return;
-    if (!row.Live().asPosted) return row.IsNew() ? Remove(row) : void(row.Live().editing = false);
-    if (host) host->undo->Note([record = row.record, values = row.Live().values]() mutable { std::swap(record->values, values); });
-    row.Live().values = *row.Live().asPosted;
-    row.Live().asPosted.reset();
-    row.Live().editing = false;
-    if (const int line = IndexOf(row); line >= 0) emit dataChanged(index(line, 0), index(line, columnCount() - 1));
 }
 
 void RecordSet::Remove(Row row)
