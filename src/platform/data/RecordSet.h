@@ -197,7 +197,8 @@ private:
     std::vector<SetColumn> ColumnsOf(const class QSqlRecord& result) const;
     void FindType(SetColumn& column, size_t index, Records& records) const;
     void CheckUnchanged() const;
-    void Set(Row row, int column, const QVariant& value);
+    size_t ExistingColumn(Name column) const;    // A column that the set doesn't have is a ProgramFault.
+    void Set(Row row, size_t column, const QVariant& value);
     void PostAll();
     void Write(std::vector<Row>& written);
     void Written();
