@@ -37,5 +37,3 @@ Money PlanTariff::Add(const TaxTerms& t, Money amount) const
     const Money tax = On(t);
     return tax > 0 ? RoundAmount(Percent(amount, 100 + tax)) : amount;
 }
-
-Money AddServiceTax(const TaxTerms& terms, Money amount) { return PlanTariff(Db(), terms.PlanInternalNo).Add(terms, amount); }

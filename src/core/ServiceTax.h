@@ -19,7 +19,7 @@ class PlanTariff {
 public:
     PlanTariff(Database& db, int planInternalNo);
     Money On(const TaxTerms& terms) const;                   // GetPlanServiceTax: percent; 0 when nothing fits
-    Money Add(const TaxTerms& terms, Money amount) const;    // AddServiceTax
+    Money Add(const TaxTerms& terms, Money amount) const;    // AddServiceTax: in whole rupees; without tax the amount stays as it is
 
 private:
     struct Rate {
@@ -29,5 +29,3 @@ private:
     };
     std::vector<Rate> rates;
 };
-// In whole rupees. Without tax the amount stays as it is.
-Money AddServiceTax(const TaxTerms& terms, Money amount);

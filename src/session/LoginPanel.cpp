@@ -1,21 +1,11 @@
 #include "session/LoginPanel.h"
+#include "platform/forms/look/Controls.h"
 #include "platform/forms/look/Garland.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Tr.h"
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-
-namespace {
-QLabel* Caption(const QString& text, QWidget* of)
-{
-    auto* caption = new QLabel(Tr(text));
-    caption->setForegroundRole(QPalette::PlaceholderText);
-    caption->setBuddy(of);
-    return caption;
-}
-}
 
 LoginPanel::LoginPanel(QWidget* parent) : QWidget(parent), form(new QWidget(this)), user(new QLineEdit), password(new QLineEdit)
 {
@@ -30,15 +20,13 @@ LoginPanel::LoginPanel(QWidget* parent) : QWidget(parent), form(new QWidget(this
     const int height = look::FieldHeight() + 4;
     for (QWidget* control : std::initializer_list<QWidget*>{user, password, go}) control->setFixedHeight(height);
 
-    auto* lines = new QVBoxLayout(form);
-    lines->setContentsMargins(0, 0, 0, 0);
-    lines->setSpacing(6);
+    auto* lines = look::Borderless<QVBoxLayout>(form, 6);
     lines->addWidget(MakeTitle());
     lines->addSpacing(20);
-    lines->addWidget(Caption("User Name :", user));
+    lines->addWidget(FieldCaption("User Name :", user));
     lines->addWidget(user);
     lines->addSpacing(10);
-    lines->addWidget(Caption("Password :", password));
+    lines->addWidget(FieldCaption("Password :", password));
     auto* last = new QHBoxLayout;
     last->setSpacing(8);
     last->addWidget(password);

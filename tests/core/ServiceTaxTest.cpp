@@ -42,6 +42,6 @@ TEST_P(ServiceTaxOfPlan, FromTheTariff)
     EXPECT_EQ(tax(1, 1, {2017, 7, 1}), Money(0));
     EXPECT_EQ(tax(1, 20, {2013, 12, 31}), Money(0));
 
-    EXPECT_EQ(AddServiceTax({14, 1, 20, {2020, 1, 1}}, 10'000.4), Money(10'450));
-    EXPECT_EQ(AddServiceTax({14, 1, 1, {2020, 1, 1}}, 10'000.4), Money(10'000.4));
+    EXPECT_EQ(tariff.Add({14, 1, 20, {2020, 1, 1}}, 10'000.4), Money(10'450));
+    EXPECT_EQ(tariff.Add({14, 1, 1, {2020, 1, 1}}, 10'000.4), Money(10'000.4));
 }

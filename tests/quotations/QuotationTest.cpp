@@ -382,10 +382,10 @@ TEST_P(Quotations, AccidentCoverOverAllLinesStaysWithinItsLimit)
 
     second["AccidentAmount"] = Money(35'00'000);
     EXPECT_TRUE(RefusalOf([&] { Lines().Post(second); }).startsWith("Accident Amount Can't be greater than 3000000.00 because"));
-    Lines().Cancel(second);
+    second["AccidentAmount"] = Money(30'00'000);
     first["SumAssured"] = Money(10'00'000);
-    Lines().Cancel(first);
-    EXPECT_EQ(Post(814, 25, 10'00'000).Amount("AccidentAmount"), 0) << "a cancelled edit frees nothing";
+    first["SumAssured"] = Money(70'00'000);
+    EXPECT_EQ(Post(814, 25, 10'00'000).Amount("AccidentAmount"), 0) << "an edit that was taken back frees nothing";
     Lines().Remove(first);
     EXPECT_EQ(Post(814, 30, 80'00'000).Amount("AccidentAmount"), 70'00'000);
 }

@@ -10,8 +10,8 @@ struct Row::Standing {
 // What a Row points to. Only the source files of Row and RecordSet include this.
 struct Row::Record : Standing {
     std::vector<QVariant> values;
-    std::unique_ptr<std::vector<QVariant>> asRead, asPosted;    // kept from the first change on
-    bool isBeginning = false;                                   // What a new line begins with doesn't touch it.
+    std::unique_ptr<std::vector<QVariant>> asRead;    // kept from the first change on
+    bool isBeginning = false;                         // What a new line begins with doesn't touch it.
 };
 
 // Any of the columns that are stored has another value than it was read with. Ticks and figures are no change, but in rows that are never stored.

@@ -55,7 +55,6 @@ void RecordSet::AddColumn(const QString& name, Type type, const QVariant& start)
     for (auto& record : rows) {
         record->values.push_back(columns.back().start);
         if (record->asRead) record->asRead->push_back(columns.back().start);
-        if (record->asPosted) record->asPosted->push_back(columns.back().start);
     }
     endResetModel();
 }
@@ -230,6 +229,13 @@ int RecordSet::ColumnIndex(Name column) const
     return -1;
 }
 
+size_t RecordSet::ExistingColumn(Name column) const
+{
+    const int index = ColumnIndex(column);
+    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + Description());
+    return size_t(index);
+}
+
 std::vector<Row> RecordSet::Rows()
 {
     std::vector<Row> all;
@@ -246,18 +252,17 @@ int RecordSet::IndexOf(Row row) const
 
 Row RecordSet::Find(const Values& values)
 {
-    std::vector<std::pair<int, QVariant>> wanted;
+    std::vector<std::pair<size_t, QVariant>> wanted;
     for (const auto& [name, value] : values) {
-        const int column = ColumnIndex(name);
-        if (column < 0) throw ProgramFault("There is no column " + name + " in " + Description());
-        wanted.push_back({column, Normal(columns[size_t(column)].type, value)});
+        const size_t column = ExistingColumn(name);
+        wanted.push_back({column, Normal(columns[column].type, value)});
     }
     const auto same = [](const QVariant& a, const QVariant& b) {
         return a.typeId() == QMetaType::QString && b.typeId() == QMetaType::QString ? a.toString().compare(b.toString(), Qt::CaseInsensitive) == 0
                                                                                     : a == b;
     };
     for (auto& record : rows)
-        if (std::all_of(wanted.begin(), wanted.end(), [&](const auto& w) { return same(record->values[size_t(w.first)], w.second); }))
+        if (std::all_of(wanted.begin(), wanted.end(), [&](const auto& w) { return same(record->values[w.first], w.second); }))
             return {this, record.get()};
     return {};
 }
@@ -271,9 +276,8 @@ Row RecordSet::Add(const Values& start)
     std::vector<QVariant> values;
     for (const SetColumn& c : columns) values.push_back(c.stored ? c.stored->start : c.start);
     for (const auto& [name, value] : start) {
-        const int column = ColumnIndex(name);
-        if (column < 0) throw ProgramFault("There is no column " + name + " in " + Description());
-        values[size_t(column)] = Normal(columns[size_t(column)].type, value);
+        const size_t column = ExistingColumn(name);
+        values[column] = Normal(columns[column].type, value);
     }
     if (host)
         for (const Row& row : host->undo->awaited | std::views::reverse)    // The first to come is the last to go.
@@ -286,7 +290,6 @@ Row RecordSet::Add(const Values& start)
 Row RecordSet::Begin(std::unique_ptr<Row::Record> record)
 {
     static_cast<Row::Standing&>(*record) = {Row::Record::New, true};
-    record->asPosted.reset();
     record->isBeginning = true;
     const Row row{this, record.get()};
     const Telling telling(host);
@@ -312,10 +315,7 @@ void RecordSet::Append(const QStringList& names, const std::vector<QVariantList>
     std::vector<QVariant> start;
     for (const SetColumn& c : columns) start.push_back(c.stored ? c.stored->start : c.start);
     std::vector<size_t> places;
-    for (const QString& name : names) {
-        if (ColumnIndex(name) < 0) throw ProgramFault("There is no column " + name + " in " + Description());
-        places.push_back(size_t(ColumnIndex(name)));
-    }
+    for (const QString& name : names) places.push_back(ExistingColumn(name));
     beginInsertRows({}, Count(), Count() + int(added.size()) - 1);
     for (const QVariantList& values : added) {
         Row::Record& record = *rows.emplace_back(std::make_unique<Row::Record>());
@@ -331,30 +331,29 @@ void RecordSet::Append(const QStringList& names, const std::vector<QVariantList>
     NoteLines(Count() - int(added.size()), std::move(lines), &RecordSet::gone, {Row::Record::Removed});
 }
 
-void RecordSet::Set(Row row, int column, const QVariant& value)
+void RecordSet::Set(Row row, size_t column, const QVariant& value)
 {
-    const SetColumn& c = columns[size_t(column)];
+    const SetColumn& c = columns[column];
     if (onlyExtra && !c.extra) return;
     QVariant now = Normal(c.type, value);
-    QVariant& place = row.Live().values[size_t(column)];
+    QVariant& place = row.Live().values[column];
     if (now == place && now.isNull() == place.isNull()) return;
     const Telling telling(host);
     const Row::Standing before = row.Live();
     if (!c.extra || (sql.isEmpty() && !onlyExtra)) {    // ticks and figures are no change, but rows that are never stored are typed all the same
         if (!row.Live().asRead && row.Live().state == Row::Record::Stored)
             row.Live().asRead = std::make_unique<std::vector<QVariant>>(row.Live().values);
-        if (!row.Live().editing) row.Live().asPosted = std::make_unique<std::vector<QVariant>>(row.Live().values);
         row.Live().editing = true;
         row.Live().touched |= !row.Live().isBeginning;
     }
     const QVariant old = std::exchange(place, std::move(now));
     if (host)
         host->undo->Note([this, row, column, other = old, standing = before]() mutable {
-            std::swap(row.record->values[size_t(column)], other);
+            std::swap(row.record->values[column], other);
             std::swap(static_cast<Row::Standing&>(*row.record), standing);
-            TellOf(row, column);
+            TellOf(row, int(column));
         });
-    TellOf(row, column);
+    TellOf(row, int(column));
     if (changed) changed(row, QString(c.name), old);    // A rule may read the set anew, which replaces its columns.
 }
 
@@ -385,19 +384,6 @@ void RecordSet::Post(Row row)
     if (beforePost) beforePost(row);
     CheckValues(row);
     row.Live().editing = false;
-    row.Live().asPosted.reset();
-    if (afterPost) afterPost(row);
-}
-
-void RecordSet::Cancel(Row row)
-{
-    if (!row || !row.Live().editing) return;
-    if (!row.Live().asPosted) return row.IsNew() ? Remove(row) : void(row.Live().editing = false);
-    if (host) host->undo->Note([record = row.record, values = row.Live().values]() mutable { std::swap(record->values, values); });
-    row.Live().values = *row.Live().asPosted;
-    row.Live().asPosted.reset();
-    row.Live().editing = false;
-    if (const int line = IndexOf(row); line >= 0) emit dataChanged(index(line, 0), index(line, columnCount() - 1));
 }
 
 void RecordSet::Remove(Row row)

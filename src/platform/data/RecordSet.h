@@ -130,7 +130,6 @@ public:
     void Append(const QStringList& names, const std::vector<QVariantList>& added);
     void Post(Row row);                 // Ends the editing of the row; its checks run.
     void CheckValues(Row row) const;    // Refuses a value that is missing, too long or out of range.
-    void Cancel(Row row);               // Undoes the changes since the row was last posted; a row that never was is removed.
     void Remove(Row row);
     bool IsChanged() const;
     // Runs `fill`, whose changes to the sets of the module wake no rule. Afterwards the rules run as when a record is shown.
@@ -145,7 +144,7 @@ public:
     const QString& Table() const { return table; }
     QString Description() const;    // Names the set in the text of a ProgramFault.
 
-    std::function<void(Row)> newRow, beforePost, afterPost, beforeRemove, afterRemove;
+    std::function<void(Row)> newRow, beforePost, beforeRemove, afterRemove;
     std::function<void(Row)> readRow;                         // Gets each row as it is read, to work out the columns that are not stored.
     std::function<void(const std::vector<Row>&)> readRows;    // Gets them together, to look up in one question what the query can't tell.
     std::function<void(Row, const QString& column, const QVariant& old)> changed;
@@ -201,7 +200,8 @@ private:
     std::vector<SetColumn> ColumnsOf(const class QSqlRecord& result) const;
     void FindType(SetColumn& column, size_t index, Records& records) const;
     void CheckUnchanged() const;
-    void Set(Row row, int column, const QVariant& value);
+    size_t ExistingColumn(Name column) const;    // A column that the set doesn't have is a ProgramFault.
+    void Set(Row row, size_t column, const QVariant& value);
     void PostAll();
     void Write(std::vector<Row>& written);
     void Written();

@@ -21,19 +21,15 @@ RecordSet& Row::In() const
 const QVariant& Row::Value(Name column) const
 {
     static const QVariant nothing;
-    if (!record) return nothing;
-    const int index = In().ColumnIndex(column);
-    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
-    return Live().values[size_t(index)];
+    return record ? Live().values[In().ExistingColumn(column)] : nothing;
 }
 
 const QVariant& Row::Before(Name column) const
 {
     static const QVariant nothing;
-    const int index = In().ColumnIndex(column);
-    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
+    const size_t index = In().ExistingColumn(column);
     if (Live().state == Record::New) return nothing;
-    return Live().asRead ? (*Live().asRead)[size_t(index)] : Live().values[size_t(index)];
+    return Live().asRead ? (*Live().asRead)[index] : Live().values[index];
 }
 
 bool Row::Has(Name column) const
@@ -49,12 +45,7 @@ bool Row::Has(Name column) const
     }
 }
 
-void Row::Set(Name column, const QVariant& value) const
-{
-    const int index = In().ColumnIndex(column);
-    if (index < 0) throw ProgramFault("There is no column " + column.toString() + " in " + In().Description());
-    In().Set(*this, index, value);
-}
+void Row::Set(Name column, const QVariant& value) const { In().Set(*this, In().ExistingColumn(column), value); }
 
 QString Row::Table() const { return In().table; }
 

@@ -80,7 +80,7 @@ Schema::Schema()
     for (const QString& line : ResourceLines("schema/tables.tsv")) {
         const QStringList cells = line.split('\t');
         if (tables.empty() || tables.back().name != cells[0]) tables.push_back({cells[0], {}});
-        ColumnInfo c{.name = cells[1], .type = TypeOfKind(cells[2]), .meaning = cells.value(4), .kind = cells[2]};
+        ColumnInfo c{.name = cells[1], .type = TypeOfKind(cells[2]), .kind = cells[2]};
         if (c.kind.startsWith("varchar(")) c.length = c.kind.mid(8).chopped(1).toInt();
         for (const QString& flag : cells[3].split(',', Qt::SkipEmptyParts)) {
             const QString value = flag.section('=', 1);

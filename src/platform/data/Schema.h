@@ -16,8 +16,7 @@ struct ColumnInfo {
     bool key = false, required = false, unique = false;
     QVariant start{};                   // its default
     QString refTable{}, refColumn{};    // the column it points to
-    QString meaning{};
-    QString kind{};    // as the dictionary writes it: money, varchar(50)
+    QString kind{};                     // as the dictionary writes it: money, varchar(50)
     bool index = false;
 };
 

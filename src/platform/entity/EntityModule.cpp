@@ -239,9 +239,9 @@ EntityModule::Part* EntityModule::Find(const QString& name) const
     return nullptr;
 }
 
-EntityModule::Part& EntityModule::PartOf(Row row) const
+EntityModule::Part& EntityModule::PartOf(const RecordSet& set) const
 {
-    return **std::ranges::find_if(parts, [&](const auto& part) { return part->set.get() == &row.In(); });
+    return **std::ranges::find_if(parts, [&](const auto& part) { return part->set.get() == &set; });
 }
 
 RecordSet& EntityModule::Set(const QString& name) const

@@ -55,7 +55,7 @@ private:
     struct Wave;
     class Typing;
     Part* Find(const QString& name) const;
-    Part& PartOf(Row row) const;
+    Part& PartOf(const RecordSet& set) const;
     void MakeSettings();
     void MakeSet(Part& part, const QString& sql);
     void Link(Part& part);

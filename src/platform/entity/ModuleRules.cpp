@@ -14,7 +14,7 @@ void EntityModule::Change(Row row, const QString& column, const QVariant& old)
     const AskOnce once;
     if (unanswered) unanswered->changedSince = true;
     if (!wave) return typing->Take(row, column, old);
-    wave->steps.push_back({row, PartOf(row).Name(), column});
+    wave->steps.push_back({row, PartOf(row.In()).Name(), column});
     if (wave->showing || column.isEmpty()) return;
     // What a rule makes of a value that the user has just typed is still his.
     if (wave->isEmptied || !wave->steps.front().IsIn(row, column)) NoteTyped(row, column, {});
@@ -138,8 +138,7 @@ bool EntityModule::IsAmong(const QStringList& names, Row row, const QString& col
 bool EntityModule::Woke(Row row, const QString& field)
 {
     if (!wave || wave->showing) return false;
-    const auto part = std::find_if(parts.begin(), parts.end(), [&](const auto& p) { return p->set.get() == &row.In(); });
-    const QString name = field.contains('.') || Find(field) ? field : (*part)->Name() + '.' + field;
+    const QString name = field.contains('.') || Find(field) ? field : PartOf(row.In()).Name() + '.' + field;
     return std::any_of(wave->steps.begin(), wave->steps.end(), [&](const Wave::Step& step) {
         return Wave::Names(name, main->Name(), step) && (&step.row.In() != &row.In() || step.row == row);
     });

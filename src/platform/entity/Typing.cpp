@@ -76,7 +76,7 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
     entry.isChoice = !isLine && IsOffered(module.Offered(row, column), entry);
     entry.names = NamesOf(row, column);
     entry.chosen = ChosenLine(row, column);
-    if (Part& part = module.PartOf(row); entity.HasRecord() && !isLine) part.linesEntered |= part.IsLines();
+    if (Part& part = module.PartOf(row.In()); entity.HasRecord() && !isLine) part.linesEntered |= part.IsLines();
     const auto done = [this] {
         if (!repeats && (!CanGoBack() || undo.Now() > mostKept)) {
             undo.Clear();
@@ -107,7 +107,7 @@ void EntityModule::Typing::Take(Row row, const QString& column, const QVariant& 
 
 bool EntityModule::Typing::WakesRule(const Entry& entry) const
 {
-    const Wave::Step step{entry.row, module.PartOf(entry.row).Name(), entry.column};
+    const Wave::Step step{entry.row, module.PartOf(entry.row.In()).Name(), entry.column};
     return std::ranges::any_of(entity.rules, [&](const Rule& rule) {
         return std::ranges::any_of(rule.when, [&](const QString& name) { return Wave::Names(name, module.main->Name(), step); });
     });
@@ -164,7 +164,7 @@ bool EntityModule::Typing::Follow(const Entry& entered)
     const size_t known = entries.All().size();
     if (!isChecking) entries.Add(entry).isSuggested = !value.isNull() && entry.Suggestion() == value;
     module.wave = std::make_unique<Wave>();
-    module.wave->steps.push_back({row, module.PartOf(row).Name(), column});
+    module.wave->steps.push_back({row, module.PartOf(row.In()).Name(), column});
     module.wave->isEmptied = !column.isEmpty() && !row.Has(column);
     try {
         const AskedBefore asks(answers, repeats);
@@ -300,18 +300,13 @@ Entry EntityModule::Typing::Put(Entry entry)
     return entry;
 }
 
-EntityModule::Part& EntityModule::Typing::PartOf(const RecordSet& set) const
-{
-    return **std::ranges::find_if(module.parts, [&](const auto& part) { return part->set.get() == &set; });
-}
-
 // Its rows are a list, in which another line may stand by now where the user has typed.
 bool EntityModule::Typing::IsList(const Part& part) const { return &part != module.main && !part.companion && !part.single; }
 
 // A line is known by the records that it refers to: the rider, the life, the due.
 QStringList EntityModule::Typing::ColumnsOfNames(Row row, const QString& butNot) const
 {
-    const Part& part = module.PartOf(row);
+    const Part& part = module.PartOf(row.In());
     QStringList columns;
     if (IsList(part))
         for (int i = 0; i < part.set->columnCount(); ++i) {
@@ -347,7 +342,7 @@ bool EntityModule::Typing::IsSameLine(const Entry& entry) const
 Row EntityModule::Typing::LineOf(const Entry& entry) const
 {
     if (entry.column.isEmpty() || IsSameLine(entry)) return entry.row;
-    if (!IsList(PartOf(*entry.set))) return entry.set->Current();
+    if (!IsList(module.PartOf(*entry.set))) return entry.set->Current();
     std::vector<Row> alike = entry.names.isEmpty() ? std::vector<Row>() : entry.set->Rows();
     std::erase_if(alike, [&](const Row& row) { return NamesOf(row, entry.column) != entry.names; });
     return alike.size() == 1 ? alike[0] : Row();
@@ -422,7 +417,7 @@ bool EntityModule::Typing::CanEnter(const Entry& entry) const
 {
     if (!entry.IsThere()) return false;
     if (const Codes* offered = module.Offered(entry.row, entry.column); entry.isChoice && offered && !IsOffered(offered, entry)) return false;
-    const Part& part = PartOf(*entry.set);
+    const Part& part = module.PartOf(*entry.set);
     bool hasBox = false;
     for (const Page& page : entity.pages)
         for (const Field* box : BoxesOf(page.fields, part.Name(), entry.column, &part == module.main)) {
@@ -436,7 +431,7 @@ bool EntityModule::Typing::CanEnter(const Entry& entry) const
 bool EntityModule::Typing::IsHeard(const Entry& entry) const
 {
     if (!entity.HasRecord() || entry.column.isEmpty()) return false;
-    const Part& part = PartOf(*entry.set);
+    const Part& part = module.PartOf(*entry.set);
     return !part.set->Stored(part.set->ColumnIndex(entry.column)) && std::ranges::all_of(entity.pages, [&](const Page& page) {
         return BoxesOf(page.fields, part.Name(), entry.column, &part == module.main).empty();
     });
@@ -447,7 +442,7 @@ bool EntityModule::Typing::IsHeard(const Entry& entry) const
 bool EntityModule::Typing::Stands(const Entry& entry) const
 {
     if (!entity.HasRecord() || entry.column.isEmpty() || !entry.IsThere() || IsSetting(entity, entry.column) || IsHeard(entry)) return false;
-    const Part& part = PartOf(*entry.set);
+    const Part& part = module.PartOf(*entry.set);
     const bool isStored = part.set->Stored(part.set->ColumnIndex(entry.column));
     if (isStored && part.IsLines()) return false;
     const Entry& first = *std::ranges::find_if(entries.All(), [&](const Entry& e) { return e.IsOf(entry); });
@@ -458,7 +453,7 @@ bool EntityModule::Typing::Stands(const Entry& entry) const
 bool EntityModule::Typing::HasEntered(const Part& part, const QStringList& butIn) const
 {
     return std::ranges::any_of(entries.All(), [&](const Entry& entry) {
-        return Stands(entry) && &PartOf(*entry.set) == &part && !butIn.contains(entry.column, Qt::CaseInsensitive);
+        return Stands(entry) && &module.PartOf(*entry.set) == &part && !butIn.contains(entry.column, Qt::CaseInsensitive);
     });
 }
 
@@ -476,9 +471,9 @@ void EntityModule::Typing::LeaveFound(Row row, const QString& column)
             first.push_back({&named.In(), named, ColumnOf(name), named.Value(ColumnOf(name))});
     for (const Entry& entry : entries.All())
         if (Stands(entry) && !module.IsAmong(names, entry.row, entry.column))
-            if (const Part& part = PartOf(*entry.set); !part.IsLines() && !part.onlyShown) others.push_back(entry);
+            if (const Part& part = module.PartOf(*entry.set); !part.IsLines() && !part.onlyShown) others.push_back(entry);
     const auto show = [&](const QVariant& record) {
-        const QString place = &set == module.main->set.get() ? column : PartOf(set).Name() + '.' + column;
+        const QString place = &set == module.main->set.get() ? column : module.PartOf(set).Name() + '.' + column;
         const QScopedValueRollback goesOn(module.entity.beginAt, place);    // The user is at this field.
         record.isNull() ? module.FormRefresh() : module.FormShowRecord(record);
     };

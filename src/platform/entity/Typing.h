@@ -41,7 +41,6 @@ private:
     void GoBack(size_t first, const entity::Entry& entry);
     std::vector<Row> CurrentLines() const;
     entity::Entry Put(entity::Entry entry);
-    Part& PartOf(const RecordSet& set) const;
     bool IsList(const Part& part) const;
     QStringList ColumnsOfNames(Row row, const QString& butNot) const;
     QVariantList NamesOf(Row row, const QString& butNot) const;

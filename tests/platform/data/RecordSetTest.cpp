@@ -113,12 +113,12 @@ TEST_P(RecordSets, ARefusedRowStopsTheSaveBeforeItBegins)
     bool begun = false;
     EXPECT_THROW(db->ApplyUpdatesInTransaction({set.get()}, [&] { begun = true; }), DatabaseError);
     EXPECT_FALSE(begun);
-    set->Cancel(set->At(1));
+    set->At(1)["Caption1"] = "first";
     db->ApplyUpdatesInTransaction({set.get()});
     EXPECT_EQ(Texts(*db), "Name 1/good/second, Name 2/first/second, Name 3/first/second");
 }
 
-TEST_P(RecordSets, KnowWhatWasReadAndWhatWasPosted)
+TEST_P(RecordSets, KnowWhatWasRead)
 {
     const auto set = Captions(*db);
     const Row row = set->At(0);
@@ -126,8 +126,6 @@ TEST_P(RecordSets, KnowWhatWasReadAndWhatWasPosted)
     set->Post(row);
     row["Caption1"] = "typed";
     EXPECT_EQ(row.Before("Caption1"), "first");
-    set->Cancel(row);
-    EXPECT_EQ(row.Text("Caption1"), "posted");
     EXPECT_TRUE(row.IsChanged());
     row["Caption1"] = "first";
     EXPECT_FALSE(row.IsChanged());    // back where it was: nothing to write

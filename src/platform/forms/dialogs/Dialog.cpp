@@ -50,13 +50,7 @@ QPushButton* Dialog::AddAction(const QString& text, const std::function<void()>&
     return button;
 }
 
-void Dialog::AddCaption(const QString& text, QWidget* field)
-{
-    auto* caption = new QLabel(Tr(text));
-    caption->setForegroundRole(QPalette::PlaceholderText);
-    caption->setBuddy(field);
-    content->addWidget(caption);
-}
+void Dialog::AddCaption(const QString& text, QWidget* field) { content->addWidget(FieldCaption(text, field)); }
 
 void Dialog::AddNote(const QString& text)
 {

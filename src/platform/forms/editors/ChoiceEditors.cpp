@@ -55,12 +55,7 @@ ChoicesEditor::ChoicesEditor(const Field& field, const Place& place, QWidget* pa
     for (int i = 0; i < int(buttons.size()); ++i) grid->addWidget(buttons[size_t(i)], i / columns, i % columns);
     grid->setColumnStretch(columns, isPanel ? 0 : 1);
     if (!buttons.empty()) control->setFocusProxy(buttons[0]);
-    connect(group, &QButtonGroup::buttonClicked, this, [this] {
-        typed = true;
-        if (TakeOver()) return;
-        typed = false;
-        ShowValue();
-    });
+    connect(group, &QButtonGroup::buttonClicked, this, &ChoicesEditor::TakeClick);
 }
 
 void ChoicesEditor::ShowValue()

@@ -139,6 +139,14 @@ bool Editor::TakeOver()
     return false;
 }
 
+void Editor::TakeClick()
+{
+    typed = true;
+    if (TakeOver()) return;
+    typed = false;
+    ShowValue();
+}
+
 bool Editor::TakeOverLeft()
 {
     while (!leftByMouse.empty()) {

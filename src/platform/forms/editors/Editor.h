@@ -49,6 +49,7 @@ protected:
     virtual void ShowValue() = 0;
     virtual void Enter() = 0;    // Writes the typed text into the row; throws if it is refused.
     virtual void SetOn(bool on);
+    void TakeClick();    // A tick goes into the record at once. One that is refused shows again as the record has it.
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     const QString& ColumnName() const { return column; }

@@ -372,12 +372,7 @@ TickEditor::TickEditor(const Field& field, const Place& place, QWidget* parent)
     : Editor(field, place, new QCheckBox(BrokenCaption(Tr(field.caption), place.room - 30)), parent)
 {
     box = static_cast<QCheckBox*>(control);
-    connect(box, &QCheckBox::clicked, this, [this] {
-        typed = true;
-        if (TakeOver()) return;
-        typed = false;
-        ShowValue();
-    });
+    connect(box, &QCheckBox::clicked, this, &TickEditor::TakeClick);
 }
 
 void TickEditor::ShowValue() { box->setChecked(Value().toBool()); }

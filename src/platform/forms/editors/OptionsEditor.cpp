@@ -102,10 +102,7 @@ QWidget* OptionsEditor::MakeButton(const Field& option, int room)
     connect(button, &QAbstractButton::clicked, this, [this, button] {
         clicked = button;
         control->setFocusProxy(button);    // A refusal leaves the user where he is.
-        typed = true;
-        if (TakeOver()) return;
-        typed = false;
-        ShowValue();
+        TakeClick();
     });
     buttons << button;
     return button;

@@ -250,6 +250,14 @@ QRect PlaceBelow(const QWidget& field, const QSize& size)
     return place;
 }
 
+QLabel* FieldCaption(const QString& text, QWidget* field)
+{
+    auto* caption = new QLabel(Tr(text));
+    caption->setForegroundRole(QPalette::PlaceholderText);
+    caption->setBuddy(field);
+    return caption;
+}
+
 QWidget* Hairline(Qt::Orientation runs)
 {
     auto* line = new QWidget;

@@ -132,6 +132,9 @@ protected:
     void tabInserted(int index) override;
 };
 
+// Stands above its field; its Alt letter leads there.
+QLabel* FieldCaption(const QString& text, QWidget* field);
+
 // Divides the parts of a window.
 QWidget* Hairline(Qt::Orientation runs = Qt::Horizontal);
 

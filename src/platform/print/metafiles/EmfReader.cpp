@@ -8,12 +8,6 @@ namespace {
 
 QPointF Point(Numbers& record) { return record.Point(false); }
 
-QSizeF Size(Numbers& record)
-{
-    const QPointF size = Point(record);
-    return {size.x(), size.y()};
-}
-
 QRectF Box(Numbers& record)    // its corners
 {
     const QPointF first = Point(record);
@@ -77,9 +71,9 @@ bool ChangeState(Canvas& canvas, int kind, Numbers record)
 {
     Canvas::State& now = canvas.now;
     switch (kind) {
-    case emf::SetWindowSize: now.window.setSize(Size(record)); return true;
+    case emf::SetWindowSize: now.window.setSize(AsSize(Point(record))); return true;
     case emf::SetWindowOrigin: now.window.moveTopLeft(Point(record)); return true;
-    case emf::SetViewSize: now.view.setSize(Size(record)); return true;
+    case emf::SetViewSize: now.view.setSize(AsSize(Point(record))); return true;
     case emf::SetViewOrigin: now.view.moveTopLeft(Point(record)); return true;
     case emf::SetFillRule: now.rule = record.Long() == 2 ? Qt::WindingFill : Qt::OddEvenFill; return true;
     case emf::SetTextAlign: now.align = record.Long(); return true;
@@ -207,10 +201,10 @@ bool DrawPicture(Canvas& canvas, int kind, Numbers record)
     if (!isBitmap && kind != emf::CopyBits && kind != emf::StretchBits) return false;
     const Numbers whole = record;
     QRectF box(Point(record.Skip(16)), QSizeF());
-    if (!isBitmap) box.setSize(Size(record));
+    if (!isBitmap) box.setSize(AsSize(Point(record)));
     record.Skip(isBitmap ? 16 : 44);
     const int headAt = record.Long(), headSize = record.Long(), bitsAt = record.Long(), bits = record.Long();
-    if (isBitmap) box.setSize(Size(record.Skip(8)));
+    if (isBitmap) box.setSize(AsSize(Point(record.Skip(8))));
     if (bits > 0) {
         canvas.Picture(box, BitmapOf(Part(whole, headAt, headSize) + Part(whole, bitsAt, bits), headSize));
     } else {

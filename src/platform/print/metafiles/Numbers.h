@@ -44,4 +44,7 @@ private:
     qsizetype at;
 };
 
+// Sizes are stored as points are.
+inline QSizeF AsSize(QPointF stored) { return {stored.x(), stored.y()}; }
+
 }

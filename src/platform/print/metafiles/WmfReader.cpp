@@ -9,12 +9,6 @@ namespace {
 // These files give the y before the x, and the last corner of a box before the first.
 QPointF Point(Numbers& record) { return record.Point(true).transposed(); }
 
-QSizeF Size(Numbers& record)
-{
-    const QPointF size = Point(record);
-    return {size.x(), size.y()};
-}
-
 QRectF Box(Numbers& record)
 {
     const QPointF last = Point(record);
@@ -59,7 +53,7 @@ bool ChangeState(Canvas& canvas, int kind, Numbers record)
     Canvas::State& now = canvas.now;
     switch (kind) {
     case wmf::SetWindowOrigin: now.window.moveTopLeft(Point(record)); return true;
-    case wmf::SetWindowSize: now.window.setSize(Size(record)); return true;
+    case wmf::SetWindowSize: now.window.setSize(AsSize(Point(record))); return true;
     case wmf::SetFillRule: now.rule = record.Word() == 2 ? Qt::WindingFill : Qt::OddEvenFill; return true;
     case wmf::SetTextAlign: now.align = record.Word(); return true;
     case wmf::SetTextColour: now.ink = record.Colour(); return true;
@@ -133,7 +127,7 @@ bool DrawTextOrPicture(Canvas& canvas, int kind, Numbers record)
     }
     case wmf::StretchBits:
     case wmf::StretchBitmap: {
-        const QSizeF size = Size(record.Skip(kind == wmf::StretchBitmap ? 14 : 12));
+        const QSizeF size = AsSize(Point(record.Skip(kind == wmf::StretchBitmap ? 14 : 12)));
         const QPointF at = Point(record);
         canvas.Picture({at, size}, BitmapOf(record.Rest()));
         return true;
@@ -166,7 +160,7 @@ QRectF Window(const QByteArray& file, qsizetype start, bool hasFrame)
     QRectF window;
     ForRecords(file, start, [&](int kind, Numbers record) {
         if (kind != wmf::SetWindowSize) return true;
-        window.setSize(Size(record));
+        window.setSize(AsSize(Point(record)));
         return false;
     });
     return window.normalized();
