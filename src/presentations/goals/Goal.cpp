@@ -97,7 +97,7 @@ void Goal::CheckAges(const Wish& wish, plans::Years ages) const
 
 plans::Years Goal::EntryAgesOf(int plan) { return plans::HasRates(PlanOf(plan)) ? PlanOf(plan).GetEntryAges() : plans::Any; }
 
-void Goal::CheckAmount(const Wish& wish, const QString& message) { Refuse(wish.Amount <= 0 && wish.PremiumBudget <= 0, message, "Amount"); }
+void Goal::CheckAmount(const Wish& wish) const { Refuse(wish.Amount <= 0 && wish.PremiumBudget <= 0, row.noAmount, "Amount"); }
 
 void Goal::CheckOffered(int age, const std::vector<int>& offered, const QString& what, const QString& field)
 {

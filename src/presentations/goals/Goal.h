@@ -20,6 +20,7 @@ struct GoalRow {
     // The inputs that start a calculation besides amount and budget. The others leave it for the save or for the plan details.
     QStringList atOnce{};
     QString tooYoung{};                       // In place of the usual message.
+    QString noAmount = "Required Amount / Premium Budget must be entered";
     QRgb band = 0x000000, text = 0xFFFFFF;    // The colours of its picture.
     QString smsText{};
 };
@@ -100,7 +101,7 @@ protected:
     static void CheckHolder(const Wish& wish);
     void CheckAges(const Wish& wish, plans::Years ages) const;
     static plans::Years EntryAgesOf(int plan);    // Its rates tell them; without rates, any age passes.
-    static void CheckAmount(const Wish& wish, const QString& message = "Required Amount / Premium Budget must be entered");
+    void CheckAmount(const Wish& wish) const;
     // Refuses an age that is not among those offered, naming the first and the last.
     static void CheckOffered(int age, const std::vector<int>& offered, const QString& what, const QString& field);
     // Where a plan offers no terms because its rates are not loaded, names the rate that is missing.

@@ -16,13 +16,6 @@ class FreeInsuranceGoal : public Goal {
 public:
     using Goal::Goal;
 
-    void Validate(const Wish& wish) const override
-    {
-        CheckDate(wish);
-        CheckPeople(wish);
-        CheckAmount(wish, "Required Insurance / Premium Budget must be entered");
-    }
-
     Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
     {
         Money cover;

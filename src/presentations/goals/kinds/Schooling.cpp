@@ -12,13 +12,6 @@ class SchoolingGoal : public Goal {
 public:
     using Goal::Goal;
 
-    void Validate(const Wish& wish) const override
-    {
-        CheckDate(wish);
-        CheckPeople(wish);
-        CheckAmount(wish, "Required Amount or Premium Budget must be entered");
-    }
-
     void CheckPeople(const Wish& wish) const override
     {
         const QString tooOld = "Age of Child must be <= 1 yrs";
