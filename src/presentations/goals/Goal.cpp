@@ -1,7 +1,6 @@
 #include "presentations/goals/Goal.h"
 #include "lines/Price.h"
 #include "platform/data/Show.h"
-#include "presentations/goals/Fit.h"
 
 namespace goals {
 
@@ -39,7 +38,8 @@ Proposal Goal::Calculate(const Wish& given) const
 Proposal Goal::ForBudget(const Wish& wish) const
 {
     return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
-               .amountOf = [&](const Proposal& proposal) { return OutcomeOf(wish, proposal).ComputedReturn; }}
+               .amountOf = [&](const Proposal& proposal) { return OutcomeOf(wish, proposal).ComputedReturn; },
+               .steps = row.steps}
         .To(wish.PremiumBudget);
 }
 

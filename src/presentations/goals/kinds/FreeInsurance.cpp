@@ -55,7 +55,7 @@ private:
         const Money step = PlanOf(coverPlan).GetMultipleOf();
         return Fit{.build = [&](Money cover) { return ForAmount(wish, plans::CutTo(cover, step)); },
                    .amountOf = [](const Proposal& pair) { return pair[0].SumAssured; },
-                   .step = step}
+                   .steps = {.step = step}}
             .To(wish.PremiumBudget);
     }
 

@@ -117,7 +117,7 @@ private:
     {
         return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
                    .amountOf = [](const Proposal& pair) { return Percent(pair[0].SumAssured, payoutPercent); },
-                   .step = Percent(PlanOf(moneyBackPlan).GetMultipleOf(), payoutPercent)}
+                   .steps = {.step = Percent(PlanOf(moneyBackPlan).GetMultipleOf(), payoutPercent)}}
             .To(wish.PremiumBudget);
     }
 
