@@ -107,7 +107,6 @@ Pick ChooseFamily()
 Entity Family()
 {
     return {.name = "Family",
-            .caption = "Family",
             .tables = {{"Address", {}, ByAll}, {"Family"}},
             .check = [](Row family) { Refuse(!family.Has("PrintName"), "Print Name cannot be blank", family.Has("Name") ? "PrintName" : "Name"); },
             .rules = {FilledIn("ContactPerson", {"Name"},

@@ -132,7 +132,6 @@ Page UnitPage()
 Entity Policy()
 {
     return {.name = "Policy",
-            .caption = "Policy",
             .tables = {{.name = "PolicyProposal",
                         .extra = {{"SuggestedPremium", Type::Money},
                                   {"SuggestedAnnuity", Type::Money},

@@ -121,7 +121,6 @@ Entity Letters()
         return MergedLetters(letter, ChosenKeys(settings, letter), BlanksOf(settings));
     };
     return {.name = "Letters",
-            .caption = "Letters",
             .rules = {{{"record"}, ChooseLetter}},
             .pages = {{"Main",
                        {{"Letter :", "record", Pick{"Letter"}, Start{0}},

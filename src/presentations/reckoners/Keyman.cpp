@@ -249,7 +249,6 @@ Entity KeymanPresentation()
         from KeymanQuotation as k join InsuranceTransaction as t on t.TransactionInternalNo = k.KeymanQuotationInternalNo
         join Member as m on m.MemberInternalNo = k.HolderInternalNo order by k.QuotationNo)"};
     return {.name = "Keyman Presentation",
-            .caption = "Keyman Presentation",
             .newRow = [](Row settings) { settings["description"] = Db().Value("select KeymanDescription from Setting"); },
             .rules = {{{"record"}, ShowQuotation}},
             .pages = {{"Main",

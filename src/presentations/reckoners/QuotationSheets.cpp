@@ -160,7 +160,6 @@ print::Report MakeAnnexure(Row settings)
 Entity ProductReturnPresentation()
 {
     return {.name = "Product Return Presentation",
-            .caption = "Product Return Presentation",
             .rules = {{{"record"}, ShowHolder}},
             .pages = {{"Main",
                        {QuotationNumber("record"),

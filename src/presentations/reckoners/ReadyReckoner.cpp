@@ -232,7 +232,6 @@ Entity ReadyReckoner()
     const Field coverOption = OptionField("Cancer Cover Option :", ListTraits::IllnessStages);
     const Fields sums{{"1.", "sum1", noAmount}, {"2.", "sum2", noAmount}, {"3.", "sum3", noAmount, If{std::not_fn(HasTwoSums)}}};
     return {.name = "Ready Reckoner",
-            .caption = "Ready Reckoner",
             .newRow = [](Row settings) { settings["age"] = QVariant(); },
             .rules = {{{"plan"}, FollowPlan}},
             .beginAt = "plan",

@@ -162,7 +162,6 @@ Entity VarishtaPensionReckoner()
 {
     const auto rupees = [](int whole) { return Start{QVariant::fromValue(Money(whole))}; };
     return {.name = "Varishta Pension Yojana Ready Recknor",
-            .caption = "Varishta Pension Yojana Ready Recknor",
             .pages = {{"Main",
                        {{"Starting Premium :", "from", rupees(64'000)},
                         {"Ending Premium :", "to", rupees(6'66'000)},
@@ -173,7 +172,6 @@ Entity VarishtaPensionReckoner()
 Entity JeevanVriddhiReckoner()
 {
     return {.name = "Jeevan Vriddhi Ready Recknor",
-            .caption = "Jeevan Vriddhi Ready Recknor",
             .rules = {{{"plan"}, OfferBases}},
             .pages = {{"Main",
                        {PlanField("Plan :", "PlanInternalNo in (808, 813, 826)"),

@@ -199,7 +199,6 @@ Report Make(Row settings)
 Entity ClientDataSheet()
 {
     return {.name = "Client Datasheet",
-            .caption = "Client Datasheet",
             .pages = {{"Main", {NewPage("Print Policy Details On New Page"), {"Select All", "members", Tree{PeopleByFamily()}, Start{everything}}}}},
             .report = Make};
 }

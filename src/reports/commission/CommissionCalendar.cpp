@@ -155,7 +155,6 @@ Entity CommissionCalendar()
 {
     const auto hasPeriod = [](Row settings) { return settings.Text("order") != "T"; };
     return {.name = "Commission Calender",
-            .caption = "Commission Calender",
             .newRow = ThisFinancialYear,
             .pages = {{"Main",
                        {OnlyIf(hasPeriod, Dates("Period of Commission")),

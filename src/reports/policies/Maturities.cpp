@@ -130,7 +130,6 @@ Report Letters(Row settings)
 Entity MaturityRegister()
 {
     return {.name = "Policy Maturity Register",
-            .caption = "Policy Maturity Register",
             .newRow = WholeMonth,
             .pages = {{"Main",
                        {Dates("Maturity Date"),

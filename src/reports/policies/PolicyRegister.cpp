@@ -180,7 +180,6 @@ Entity PolicyRegister()
     const Codes orders{{"Family wise", "F"}, {"Commencement Date wise", "C"}, {"Policy No wise", "P"},     {"Area wise", "A"},
                        {"Agency wise", "G"}, {"Plan No Wise", "N"},           {"Policy Holder wise", "H"}, {"Club Membership", "K"}};
     return {.name = "Policy Register",
-            .caption = "Policy Register",
             .rules = {UntickAddress()},
             .pages = {{"Main",
                        {OnlyIf(IsNoClub, Dates("Comm. Date Range")),

@@ -25,7 +25,6 @@ bool KnowsFinancialYear(Row settings) { return IsQuickLook(settings) || settings
 Entity Calendar::Settings(const QString& name, const std::function<Report(const Calendar&)>& make)
 {
     return {.name = name,
-            .caption = name,
             .newRow = [](Row settings) { settings["year"] = Today().year(); },
             .rules = {{{"type"}, [](Row settings) { settings["letterhead"] = true; }}},
             .pages = {{"Main",

@@ -116,7 +116,6 @@ Report Make(Row settings)
 Entity PremiumDepositRegister()
 {
     return {.name = "Premium Deposit Register",
-            .caption = "Premium Deposit Register",
             .newRow = ThisMonth,
             .rules = {UntickAddress("F")},
             .pages = {{"Main",

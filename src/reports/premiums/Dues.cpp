@@ -164,7 +164,6 @@ Entity DueSettings(const QString& name, const std::function<Report(Row)>& make)
 {
     const Codes orders{{"Family wise", "F"}, {"Policy Holder wise", "H"}, {"Policy No wise", "P"}, {"Area wise", "A"}, {"Due Date wise", "D"}};
     return {.name = name,
-            .caption = name,
             .newRow = ThisMonth,
             .rules = {UntickAddress()},
             .pages = {{"Main",
