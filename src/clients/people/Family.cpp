@@ -2,7 +2,6 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
 #include "clients/people/Person.h"
-#include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "ledger/Deletes.h"

@@ -1,5 +1,4 @@
 #include "presentations/goals/Goal.h"
-#include "lines/Price.h"
 #include "platform/data/Show.h"
 
 namespace goals {

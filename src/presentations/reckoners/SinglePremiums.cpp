@@ -1,6 +1,5 @@
 #include "core/Yields.h"
 #include "lines/Price.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"

@@ -5,7 +5,6 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "core/SumsAssured.h"
-#include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/clients/Reports.h"

@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"

@@ -1,4 +1,3 @@
-#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"

@@ -1,5 +1,4 @@
 #include "core/PolicyStatus.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"

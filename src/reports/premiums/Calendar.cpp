@@ -1,9 +1,7 @@
 #include "reports/premiums/Calendar.h"
-#include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
-#include "reports/common/Commission.h"
 #include "reports/premiums/Dues.h"
 
 using namespace entity;

@@ -1,6 +1,5 @@
 #include "reports/premiums/Dues.h"
 #include "core/Modes.h"
-#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
 #include "platform/system/Today.h"

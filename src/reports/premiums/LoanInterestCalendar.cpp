@@ -1,4 +1,3 @@
-#include "core/People.h"
 #include "reports/premiums/Calendar.h"
 #include "reports/premiums/Reports.h"
 

@@ -6,7 +6,7 @@
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
 #include "reports/sales/Reports.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 using namespace entity;
 

@@ -1,7 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "lines/Offers.h"
-#include "lines/Price.h"
 #include "plans/MaturityAge.h"
 #include "plans/Rounds.h"
 #include "platform/data/Dates.h"

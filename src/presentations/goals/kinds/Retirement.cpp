@@ -1,4 +1,3 @@
-#include "core/Amounts.h"
 #include "lines/Offers.h"
 #include "presentations/goals/kinds/Kinds.h"
 #include <cmath>
