@@ -30,9 +30,7 @@ LoginPanel::LoginPanel(QWidget* parent) : QWidget(parent), form(new QWidget(this
     const int height = look::FieldHeight() + 4;
     for (QWidget* control : std::initializer_list<QWidget*>{user, password, go}) control->setFixedHeight(height);
 
-    auto* lines = new QVBoxLayout(form);
-    lines->setContentsMargins(0, 0, 0, 0);
-    lines->setSpacing(6);
+    auto* lines = look::Borderless<QVBoxLayout>(form, 6);
     lines->addWidget(MakeTitle());
     lines->addSpacing(20);
     lines->addWidget(Caption("User Name :", user));

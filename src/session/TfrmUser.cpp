@@ -27,9 +27,7 @@ TfrmUser::TfrmUser(Database& db, QWidget* parent)
     row->addWidget(title, 1);
     row->addWidget(add);
     row->addWidget(remove);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addLayout(row);
     all->addWidget(grid, 1);
     setFocusProxy(grid);

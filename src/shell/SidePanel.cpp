@@ -62,9 +62,7 @@ void SidePanel::Show(const QStringList& names)
         links->deleteLater();    // one of them may have been clicked
     }
     links = new QWidget;
-    auto* rows = new QVBoxLayout(links);
-    rows->setContentsMargins(0, 0, 0, 0);
-    rows->setSpacing(0);
+    auto* rows = look::Borderless<QVBoxLayout>(links);
     for (const QString& name : names) {
         auto* link = new PanelLink(name, {});
         connect(link, &QAbstractButton::clicked, this, [this, name] { Try([&] { screens.ShowFavorite(name); }); });

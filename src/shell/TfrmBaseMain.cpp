@@ -1,6 +1,7 @@
 #include "shell/TfrmBaseMain.h"
 #include "platform/forms/dialogs/HoldsUnsaved.h"
 #include "platform/forms/dialogs/Messages.h"
+#include "platform/forms/look/Look.h"
 #include "platform/forms/preview/PageSetup.h"
 #include "platform/forms/preview/Preview.h"
 #include "platform/system/Settings.h"
@@ -57,9 +58,7 @@ void TfrmBaseMain::Build(const AddScreensTo& addScreens)
     addScreens(screens);
     pages = new PageStack;
     status = new StatusBar;
-    auto* all = new QGridLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QGridLayout>(this);
     all->addWidget(pages, 1, 1);
     all->addWidget(status, 2, 0, 1, 2);
     all->setRowStretch(1, 1);

@@ -53,9 +53,7 @@ EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* pare
     row->addStretch();
     row->addWidget(save);
     row->addWidget(cancel);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addWidget(pages, 1);
     all->addWidget(bottom);
 

@@ -43,9 +43,7 @@ Form::Form(const Fields& declared, const Editor::Place& shared, Width width, QWi
     : QWidget(parent), fields(declared), place{shared.module, shared.screens, width == PanelWidth ? WidthOfPanel() - 2 * 20 : shared.room},
       narrow(width == PanelWidth)
 {
-    auto* columns = new QHBoxLayout(this);
-    columns->setContentsMargins(0, 0, 0, 0);
-    columns->setSpacing(0);
+    look::Borderless<QHBoxLayout>(this);
     grid = NewColumn();
     namesBelow = narrow && place.room - LongestCaption(fields) < roomForName;
     Add(fields);
@@ -170,9 +168,7 @@ void Form::AddEditor(const Field& field, bool isDate)
     QWidget* content = editor;
     if (field.press && !field.Is(Link)) {
         content = new QWidget;
-        auto* row = new QHBoxLayout(content);
-        row->setContentsMargins(0, 0, 0, 0);
-        row->setSpacing(4);
+        auto* row = look::Borderless<QHBoxLayout>(content, 4);
         row->addWidget(editor, 1);
         row->addWidget(PressButton(field));
     }

@@ -80,9 +80,7 @@ FormPages::FormPages(const Editor::Place& place, Form::Width width, QWidget* par
     auto* inStrip = new QHBoxLayout(strip);
     inStrip->setContentsMargins(12, 4, 12, 0);
     inStrip->addWidget(tabs);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addWidget(strip);
     all->addWidget(stack, 1);
 }

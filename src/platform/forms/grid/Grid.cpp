@@ -45,9 +45,7 @@ Grid::Grid(GridTable* made, QWidget* parent)
     : QWidget(parent), table(made), lines(&table->Shown()), header(table->Header()), columns(*lines, header), groups(new GridGroups(*lines, this)),
       footer(new Footer(*lines, header, this))
 {
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     for (QWidget* part : std::initializer_list<QWidget*>{groups, table, table->UnderLines(), footer})
         if (part) all->addWidget(part);
     groups->hide();

@@ -10,9 +10,7 @@ FileBox::FileBox(Purpose purpose, const QString& kinds, const QString& start, QW
 {
     QPushButton* browse = look::Button(Tr("Browse") + "...");
     name->setMinimumWidth(400);
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(8);
+    auto* row = look::Borderless<QHBoxLayout>(this, 8);
     row->addWidget(name, 1);
     row->addWidget(browse);
     setFocusProxy(name);

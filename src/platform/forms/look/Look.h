@@ -35,6 +35,15 @@ void SetKind(QPushButton* button, Kind kind);
 Kind KindOf(const QWidget* button);
 QPushButton* Button(const QString& text, const QString& icon = {}, Kind kind = Plain, QWidget* parent = nullptr);
 
+// The layout of a widget whose parts reach to its edges, with this gap between them.
+template<class Layout> Layout* Borderless(QWidget* widget, int gap = 0)
+{
+    auto* layout = new Layout(widget);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(gap);
+    return layout;
+}
+
 // Fills a widget with one colour; what stands on it keeps its own colours.
 void SetGround(QWidget* widget, const QColor& ground);
 

@@ -24,9 +24,7 @@ Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVa
     hasFavorites = false;
     auto* row = new QHBoxLayout;
     row->setSpacing(0);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addWidget(MakeHead(windowTitle()));
     all->addWidget(Hairline());
     all->addLayout(row, 1);

@@ -56,9 +56,7 @@ ReportSettings::ReportSettings(Database& db, const Entity& report, Screens& scre
     std::rotate(buttons.begin(), buttons.end() - 2, buttons.end());
     pages->SetButtons(buttons);
 
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addWidget(pages, 1);
     all->addWidget(bottom);
     // A report ticks what it leaves out while it is written, maybe in another language.

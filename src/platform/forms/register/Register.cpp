@@ -53,9 +53,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
     set.readRows = entity.list.complete;
     db.KeepManyPages();    // The list is read anew after each save.
 
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addWidget(MakeHead());
     all->addWidget(Hairline());
     all->addWidget(grid);
