@@ -3,10 +3,7 @@
 
 QVariantList KeysIn(Database& db, const QString& people)
 {
-    QVariantList keys;
-    for (QSqlQuery found = db.Run("select distinct MemberInternalNo from Member where MemberInternalNo in " + people); found.next();)
-        keys << found.value(0);
-    return keys;
+    return db.Column("select distinct MemberInternalNo from Member where MemberInternalNo in " + people);
 }
 
 QDate GetBirthDateForAges(int member)

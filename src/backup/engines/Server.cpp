@@ -114,13 +114,10 @@ void TableToServer(SqliteFile& file, const Shape& table, Database& db, Progress&
 // The statements that give a table, named by %1, the owner and the rights of the table Setting.
 QStringList RightsOfTables(Database& db)
 {
-    QStringList statements;
-    QSqlQuery rights = db.Run("select 'grant ' || privilege_type || ' on %1 to ' || cast(cast(grantee as regrole) as text) from pg_class, "
+    return db.Column<QString>("select 'grant ' || privilege_type || ' on %1 to ' || cast(cast(grantee as regrole) as text) from pg_class, "
                               "aclexplode(relacl) where oid = to_regclass('setting') and grantee not in (0, relowner) union all "
                               "select 'alter table %1 owner to ' || cast(cast(relowner as regrole) as text) from pg_class "
                               "where oid = to_regclass('setting')");
-    while (rights.next()) statements << rights.value(0).toString();
-    return statements;
 }
 }
 

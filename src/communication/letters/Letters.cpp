@@ -28,10 +28,7 @@ const Tree holders{
 QVariantList AllShown(Row settings, const Tree& tree)
 {
     QVariantList keys;
-    for (const QString& level : tree.levels) {
-        QSqlQuery shown = Db().Run(level, {{"agencies", Ticked(settings, "agencies")}, {"parent", std::exchange(keys, {})}});
-        while (shown.next()) keys << shown.value(0);
-    }
+    for (const QString& level : tree.levels) keys = Db().Column(level, {{"agencies", Ticked(settings, "agencies")}, {"parent", keys}});
     return keys;
 }
 

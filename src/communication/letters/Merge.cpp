@@ -247,10 +247,8 @@ print::Report MergedLetters(const Template& letter, const QVariantList& keys, co
 print::Report LetterTo(const Template& letter, int member)
 {
     if (!letter.isPolicyLetter) return MergedLetters(letter, {member});
-    QVariantList keys;
-    QSqlQuery found = Db().Run("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member}});
-    while (found.next()) keys << found.value(0);
-    return MergedLetters(letter, keys);
+    return MergedLetters(letter,
+                         Db().Column("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member}}));
 }
 
 print::Report UnmergedLetter(const Template& letter)

@@ -341,12 +341,7 @@ bool AnotherDeskSends(Database& db)
                   {{"since", std::max(Now().addMonths(-1), lastOwn)}}) > 0;
 }
 
-QStringList RegisteredTemplates(Database& db)
-{
-    QStringList templates;
-    for (QSqlQuery found = db.Run("select Message from SMS where IsTemplate = 1"); found.next();) templates << found.value(0).toString();
-    return templates;
-}
+QStringList RegisteredTemplates(Database& db) { return db.Column<QString>("select Message from SMS where IsTemplate = 1"); }
 
 Values QueueRow(const Message& message)
 {

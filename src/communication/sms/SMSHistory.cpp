@@ -62,9 +62,7 @@ void SendPending(const ChosenRows& list, Screens& screens)
     OfferUnclearRows(Db(), month);
     if (const QString leftOut = WithdrawOutdated(month); !leftOut.isEmpty()) ask->Say(leftOut);
     Outcome outcome;
-    QStringList texts;
-    QSqlQuery waiting = Db().Run("select Message from SMSQueue where SentID is null and " + immediate + " and " + month.sql, month.values);
-    while (waiting.next()) texts << waiting.value(0).toString();
+    const auto texts = Db().Column<QString>("select Message from SMSQueue where SentID is null and " + immediate + " and " + month.sql, month.values);
     if (!texts.isEmpty()) {
         if (!ask->Yes(QString("There are %1 SMS pending. Do you want to send them?").arg(texts.size()))) return;
         const TdmMobile mobile(Db(), texts);
@@ -83,9 +81,7 @@ void DeletePending(const ChosenRows& list, Screens&)
     const QString isPending = immediate + " and coalesce(SentID, 0) < :lately";    // Another desk may be sending the others.
     Values values = month.values;
     values.push_back({"lately", SentLately()});
-    QVariantList pending;
-    for (QSqlQuery row = Db().Run("select SMSID from SMSQueue where " + isPending + " and " + month.sql, values); row.next();)
-        pending << row.value(0);
+    const QVariantList pending = Db().Column("select SMSID from SMSQueue where " + isPending + " and " + month.sql, values);
     if (pending.isEmpty()) return ask->Say("No SMS Pending");
     if (!ask->MayLose(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(pending.size()))) return;
     Db().Transaction([&] {

@@ -66,6 +66,13 @@ public:
     // The first column of the first row; null when there is none.
     QVariant Value(const QString& sql, const Values& values = {});
     int Int(const QString& sql, const Values& values = {}) { return Value(sql, values).toInt(); }
+    // The first column of all rows.
+    template<class Value = QVariant> QList<Value> Column(const QString& sql, const Values& values = {})
+    {
+        QList<Value> all;
+        for (QSqlQuery rows = Run(sql, values); rows.next();) all << rows.value(0).value<Value>();
+        return all;
+    }
     Money Amount(const QString& sql, const Values& values = {});
     QDate Date(const QString& sql, const Values& values = {});
     // Statements that can't be prepared: those that create, change or drop something.

@@ -46,13 +46,6 @@ std::vector<Value> ReadAnswer(const QByteArray& body)
     return values;
 }
 
-QSet<int> KeysIn(Database& db, const QString& sql)
-{
-    QSet<int> keys;
-    for (QSqlQuery rows = db.Run(sql); rows.next();) keys << rows.value(0).toInt();
-    return keys;
-}
-
 void DownloadAsChosen(Row dialog)
 {
     const Period range = CheckedRange(dialog);
@@ -70,7 +63,7 @@ int Download(Database& db, const QString& host, const Period& range)
         net::Address(host, "/nav.aspx?StartDate=" + FormatDate(range.StartDate) + "&EndDate=" + FormatDate(range.EndDate)), std::chrono::minutes(2));
     Refuse(!reply.Ok(), reply.error);
 
-    const QSet<int> plans = KeysIn(db, "select PlanInternalNo from InsurancePlan"), funds = KeysIn(db, "select FundInternalNo from Fund");
+    const auto plans = db.Column<int>("select PlanInternalNo from InsurancePlan"), funds = db.Column<int>("select FundInternalNo from Fund");
     std::vector<QVariantList> rows;
     int unknown = 0;
     for (const auto& [plan, fund, day, nav] : ReadAnswer(reply.body)) {
