@@ -167,8 +167,7 @@ HomeList ClaimList()
         QDate to = window == 90 ? today.addDays(90) : first.addDays(window);
         if (window == 60) to = std::max(to, first.addMonths(2).addDays(-1));    // In July, 60 days leave out 31 August.
         set.Open({{"from", first}, {"to", to}});
-        QVariantList policies;
-        for (const Row& row : set.Rows()) policies << row.Value("PolicyPropInternalNo");
+        const QVariantList policies = KeysOf(set.Rows(), "PolicyPropInternalNo");
         const auto benefits = ledger::ReadSurvivalBenefits(Db(), policies);
         const auto terms = ledger::ReadTerms(Db(), policies);
         // A claimed benefit leaves the list, and so does what pays nothing.

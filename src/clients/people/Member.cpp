@@ -115,8 +115,7 @@ void MoveMembersToFamily(Database& db, int family, const QVariantList& members)
 
 void ChangeFamily(const ChosenRows& chosen, Screens& screens)
 {
-    QVariantList members;
-    for (const Row& row : chosen.rows) members << row.Value("MemberInternalNo");
+    const QVariantList members = KeysOf(chosen.rows, "MemberInternalNo");
     const QString who = members.size() == 1 ? chosen.rows[0].Text("Name") : chosen.HowMany();    // The ticked one may be out of sight.
     screens.Fill(
         {.name = "SelectFamily",

@@ -298,12 +298,10 @@ std::vector<Row> TakeLateRows(Database& db, std::vector<Row>& rows)
 void AskAboutLateRows(Database& db, std::vector<Row>& late)
 {
     if (late.empty()) return;
-    QVariantList keys;
-    for (const Row& row : late) keys << row.Value("SMSID");
     const QString question = "%1 message(s) could not go out on their day, the first on %2. Do you want to send them now?";
     try {
         if (ask->YesOrNo(question.arg(late.size()).arg(FormatDate(LastMoment(std::ranges::min(late, {}, LastMoment)).date())))) return;
-        Withdraw(db, {"SMSID in (:late)", {{"late", keys}}}, dayWasOver);
+        Withdraw(db, {"SMSID in (:late)", {{"late", KeysOf(late, "SMSID")}}}, dayWasOver);
     } catch (const Abort&) {    // They wait, and the next posting asks again.
     }
     late.clear();

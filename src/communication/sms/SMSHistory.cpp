@@ -93,8 +93,7 @@ void DeletePending(const ChosenRows& list, Screens&)
 
 void DeleteScheduled(const ChosenRows& chosen, Screens&)
 {
-    QVariantList keys;
-    for (const Row& row : chosen.rows) keys << row.Value("SMSID");
+    const QVariantList keys = KeysOf(chosen.rows, "SMSID");
     const Cancelled result = CancelScheduled(Db(), {"ScheduleOn is not null and SMSID in (:keys)", {{"keys", keys}}}, deleted);
     Forget(Db(), {"ScheduleOn is not null and SentOn is null and SentID = 0 and SMSID in (:keys)", {{"keys", keys}}});
     if (!result.problem.isEmpty()) ask->Say(result.problem, Ask::Error);

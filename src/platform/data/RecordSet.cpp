@@ -11,6 +11,7 @@
 #include <deque>
 #include <map>
 #include <ranges>
+#include <set>
 
 namespace {
 // Row::Amount reads whole numbers too, such as a count.
@@ -439,4 +440,11 @@ QVariant RecordSet::data(const QModelIndex& index, int role) const
 QVariant RecordSet::headerData(int section, Qt::Orientation orientation, int role) const
 {
     return orientation == Qt::Horizontal && role == Qt::DisplayRole ? QVariant(ColumnCaption(ColumnName(section))) : QVariant();
+}
+
+QVariantList KeysOf(const std::vector<Row>& rows, const char* column)
+{
+    std::set<int> keys;
+    for (const Row& row : rows) keys.insert(row.Int(column));
+    return {keys.begin(), keys.end()};
 }

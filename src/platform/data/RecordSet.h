@@ -217,3 +217,6 @@ private:
     int current = 0;
     bool isOpen = false;
 };
+
+// The values that rows have in a column, each once, to be bound as a list.
+QVariantList KeysOf(const std::vector<Row>& rows, const char* column);

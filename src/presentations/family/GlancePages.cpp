@@ -138,10 +138,7 @@ void NameMode(Row row) { row["StrMode"] = GetModeName(row.Text("Mode"), row.Bit(
 // A conversion leaves the premiums before it as they were.
 void TakeTermsOfDues(RecordSet& dues)
 {
-    QVariantList policies;
-    for (const Row& due : dues.Rows())
-        if (!policies.contains(due.Value("PolicyPropInternalNo"))) policies << due.Value("PolicyPropInternalNo");
-    const auto terms = ledger::ReadTerms(dues.Base(), policies);
+    const auto terms = ledger::ReadTerms(dues.Base(), KeysOf(dues.Rows(), "PolicyPropInternalNo"));
     for (const Row& due : dues.Rows()) {
         const ledger::TermsHeld& held = *terms.constFind(due.Int("PolicyPropInternalNo"));
         if (!held.HaveChanged()) continue;

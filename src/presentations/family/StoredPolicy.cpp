@@ -102,7 +102,7 @@ std::vector<StoredPolicy> ReadPolicies(const Selection& selection)
     query.Where(isMember ? "(p.HolderInternalNo = :key or p.JointHolderInternalNo = :key)" : selection.Condition(), {{"key", selection.key}});
     std::vector<StoredPolicy> policies;
     const std::vector<Row> rows = query.Rows(PolicySql(), {{"today", Today()}});
-    const QVariantList keys = reports::KeysOf(rows, "PolicyPropInternalNo");
+    const QVariantList keys = ::KeysOf(rows, "PolicyPropInternalNo");
     const auto parts = ReadParts(keys);
     const auto paid = reports::PremiumsPaid(rows, parts);
     for (const Row& row : rows) {

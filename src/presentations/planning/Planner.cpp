@@ -36,9 +36,7 @@ void ImportPolicies(Row member)
                "(select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :holder) order by PolicyProposalRiderInternalNo");
     policies.Open(holder);
     riders.Open(holder);
-    QVariantList keys;
-    for (const Row& policy : policies.Rows()) keys << policy.Value("PolicyPropInternalNo");
-    const auto terms = ledger::ReadTerms(set.Base(), keys);
+    const auto terms = ledger::ReadTerms(set.Base(), KeysOf(policies.Rows(), "PolicyPropInternalNo"));
     const QScopedValueRollback unchecked(set.beforePost, {});
     for (const Row& policy : policies.Rows()) {
         PlanLine line = heldPolicies.Read(policy, [&](const QString&) -> RecordSet& { return riders; });

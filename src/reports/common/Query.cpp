@@ -45,13 +45,6 @@ std::vector<Row> Query::Rows(QString sql, const Values& bound)
     return found->Rows();
 }
 
-QVariantList KeysOf(const std::vector<Row>& rows, const char* column)
-{
-    std::set<int> keys;
-    for (const Row& row : rows) keys.insert(row.Int(column));
-    return {keys.begin(), keys.end()};
-}
-
 QHash<int, std::vector<Row>> RowsBy(const std::vector<Row>& rows, const char* column)
 {
     QHash<int, std::vector<Row>> found;

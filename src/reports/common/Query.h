@@ -34,8 +34,6 @@ private:
     std::vector<std::shared_ptr<RecordSet>> results;
 };
 
-// The values that rows have in a column, each once, to be bound as a list.
-QVariantList KeysOf(const std::vector<Row>& rows, const char* column);
 // Rows by their value in a column, each in the order in which they came.
 QHash<int, std::vector<Row>> RowsBy(const std::vector<Row>& rows, const char* column);
 

@@ -33,9 +33,7 @@ QString Sql(const DueChoice& choice)
 // Gives each row its payer, and no more than he owes. One whose premiums fall due outside the range gets a row for the last of them.
 std::vector<DueRow> ByPayer(const std::vector<DueRow>& rows, const QHash<int, plans::UnpaidPolicy>& policies, const DueChoice& choice)
 {
-    QVariantList keys;
-    for (const DueRow& row : rows) keys << row.Int("PolicyPropInternalNo");
-    const ledger::PremiumPayers payers(keys);
+    const ledger::PremiumPayers payers(KeysOf({rows.begin(), rows.end()}, "PolicyPropInternalNo"));
     std::vector<DueRow> divided;
     for (auto row = rows.begin(), next = row; row != rows.end(); row = next) {
         const int key = row->Int("PolicyPropInternalNo");
