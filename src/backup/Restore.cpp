@@ -1,7 +1,6 @@
 #include "backup/Restore.h"
 #include "backup/Alone.h"
 #include "backup/Snapshot.h"
-#include "backup/archive/TBackupFile.h"
 #include "backup/engines/Server.h"
 #include "backup/engines/SqliteFile.h"
 #include "platform/data/Database.h"

@@ -172,11 +172,10 @@ void CheckPosted(Database& db, Upload upload, int schedule)
 {
     if (upload == Upload::InBackground && sms::AnotherDeskSends(db)) return;    // The gateway gives nothing back to this one.
     const Values values{{"schedule", schedule}, {"now", Now()}, {"today", Today()}};
-    auto outdated =
-        db.Column<QVariantList>("select q.SMSID from SMSQueue q left join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID" + withRun +
-                                    "where q.SMSScheduleID is not null and :schedule in (0, s.SMSScheduleID) and " + isOpen + " and (" + goesOn +
-                                    " = 0 or d.ExecOn < s.StartOn) union select SMSID from SMSQueue where :schedule = 0 and " + withoutAppointment,
-                                {values[0], values[1]});
+    auto outdated = db.Column("select q.SMSID from SMSQueue q left join SMSSchedule s on s.SMSScheduleID = q.SMSScheduleID" + withRun +
+                                  "where q.SMSScheduleID is not null and :schedule in (0, s.SMSScheduleID) and " + isOpen + " and (" + goesOn +
+                                  " = 0 or d.ExecOn < s.StartOn) union select SMSID from SMSQueue where :schedule = 0 and " + withoutAppointment,
+                              {values[0], values[1]});
     RecordSet posted(db, runs + "d.IsActive = 0 and d.ExecOn >= s.StartOn and :schedule in (0, s.SMSScheduleID) and " + goesOn +
                              " = 1 and (d.FollowedOn > :today or AddDays(d.FollowedOn, " + daysToSms +
                              ") > :today or exists (select 1 from SMSQueue q where q.SMSScheduleDetailID = "

@@ -3,7 +3,7 @@
 
 QVariantList KeysIn(Database& db, const QString& people)
 {
-    return db.Column<QVariantList>("select distinct MemberInternalNo from Member where MemberInternalNo in " + people);
+    return db.Column("select distinct MemberInternalNo from Member where MemberInternalNo in " + people);
 }
 
 QDate GetBirthDateForAges(int member)

@@ -1,5 +1,4 @@
 #include "communication/sms/Figures.h"
-#include "core/Amounts.h"
 #include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
@@ -10,7 +9,6 @@
 #include "plans/premium/Arrears.h"
 #include "plans/premium/Commission.h"
 #include "platform/data/AskOnce.h"
-#include "platform/data/Dates.h"
 #include "platform/forms/look/Look.h"
 #include "platform/system/Today.h"
 

@@ -37,9 +37,7 @@ HomePage::HomePage(Database& db, Screens& screens, std::vector<HomeList> shown, 
     row->setContentsMargins(0, 4, 0, 0);
     row->addWidget(tabs);
     row->addStretch();
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addWidget(strip, 0, Qt::AlignTop);    // Also over an empty page.
 
     defaultFavorites = {"Policy",      "Proposal",         "Premium Deposit",      "Family Member",

@@ -67,9 +67,7 @@ HomeView::HomeView(Database& db, Screens& screens, const HomeList& list, QWidget
     : QWidget(parent), db(db), screens(screens), list(list), actions(list.actions(list.name)), set(list.MakeSet(db)), grid(new Grid(list.columns)),
       find(*grid), chart(new ChartView), title(new TitleLabel), footer(new QLabel), search(new SearchBox)
 {
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     auto* head = new QVBoxLayout;
     constexpr int flat = 10;    // inside a flat button: its icon or text stands on the margin
     head->setContentsMargins(look::margin, 12, look::margin - flat, 12);

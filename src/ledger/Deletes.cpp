@@ -44,10 +44,10 @@ static void TakeJointPlans(Database& db, Removal& removal, const QVariant& membe
 {
     for (const QString table : {"PlannerPolicy", "GroupPresentationDetail", "BestCombinationPlan"}) {
         const QString line = Schema::Get().Find(table)->Keys().back()->name;
-        const auto joint = db.Column<QVariantList>("select " + line + " from " + table +
-                                                       " as d join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
-                                                       "where d.JointHolderInternalNo = :member and p.JointLife = 1",
-                                                   {{"member", member}});
+        const auto joint = db.Column("select " + line + " from " + table +
+                                         " as d join InsurancePlan as p on p.PlanInternalNo = d.PlanInternalNo "
+                                         "where d.JointHolderInternalNo = :member and p.JointLife = 1",
+                                     {{"member", member}});
         removal.Take(table, line, joint);
     }
 }

@@ -42,7 +42,7 @@ public:
     void Read(const Entity& entity)
     {
         const List& list = entity.list;
-        for (const QString& text : {entity.caption, entity.button, list.caption, list.title, list.question}) Read(text, entity.name);
+        for (const QString& text : {entity.Caption(), entity.button, list.caption, list.title, list.question}) Read(text, entity.name);
         if (!list.all.isEmpty()) Read("All " + list.all, entity.name);
         for (const Page& page : entity.pages) {
             Read(page.caption, entity.name);

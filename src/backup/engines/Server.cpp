@@ -5,7 +5,6 @@
 #include "platform/data/Database.h"
 #include "platform/data/EngineErrors.h"
 #include "platform/data/ServerResult.h"
-#include "platform/data/SqlFunctions.h"
 #include "platform/system/Progress.h"
 #include <QLocale>
 #include <QScopeGuard>

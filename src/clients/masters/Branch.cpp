@@ -7,7 +7,6 @@ using namespace entity;
 Entity Branch()
 {
     return {.name = "Branch",
-            .caption = "Branch",
             .tables = {{"Address", {}, ByAll}, {"Branch"}, {"BranchDetail"}},
             .recheck = [](Row branch) { Refuse(Taken(branch, "BranchNo"), "Branch No already defined", "BranchNo"); },
             .rules = {Pins("Address")},

@@ -6,7 +6,6 @@ Entity Caption()
 {
     return {
         .name = "Caption",
-        .caption = "Caption",
         .tables = {{"Caption"}},
         .pages = {{"Main", {{"Short Caption:", "ShortCaption", OwnName}, {"Line1:", "Caption1", Words, Wide}, {"Line2:", "Caption2", Words, Wide}}}},
         .list = {

@@ -15,7 +15,6 @@ void KeepShortName(Row company)
 Entity Company()
 {
     return {.name = "Company",
-            .caption = "Company",
             .tables = {{"Company"}},
             .rules = {{{"CompanyShortName"}, KeepShortName}},
             .remove = ledger::spdCompany,

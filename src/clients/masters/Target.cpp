@@ -99,7 +99,6 @@ Page PlansPage()
 Entity Target()
 {
     return {.name = "Target",
-            .caption = "Target",
             .tables = {{.name = "TargetCriteria", .extra = {{"GroupName", Type::Text}}},
                        {"TargetCriteriaPlan"},
                        {.name = "TargetCriteriaDetail", .check = RequireTarget},

@@ -5,7 +5,6 @@
 #include "ledger/Follow.h"
 #include "ledger/Renewals.h"
 #include "lines/Checks.h"
-#include "platform/data/Dates.h"
 #include "platform/entity/Declined.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Ask.h"

@@ -2,7 +2,6 @@
 #include "clients/Address.h"
 #include "clients/Masters.h"
 #include "clients/people/Person.h"
-#include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
 #include "ledger/Deletes.h"
@@ -107,7 +106,6 @@ Pick ChooseFamily()
 Entity Family()
 {
     return {.name = "Family",
-            .caption = "Family",
             .tables = {{"Address", {}, ByAll}, {"Family"}},
             .check = [](Row family) { Refuse(!family.Has("PrintName"), "Print Name cannot be blank", family.Has("Name") ? "PrintName" : "Name"); },
             .rules = {FilledIn("ContactPerson", {"Name"},

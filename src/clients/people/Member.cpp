@@ -1,4 +1,3 @@
-#include "clients/Address.h"
 #include "clients/Attachment.h"
 #include "clients/Masters.h"
 #include "clients/people/Family.h"

@@ -8,7 +8,6 @@
 #include "platform/entity/RemoveAsked.h"
 #include "platform/system/Ask.h"
 #include "platform/system/Today.h"
-#include "platform/system/Tr.h"
 
 using namespace entity;
 

@@ -3,7 +3,6 @@
 #include "clients/people/Person.h"
 #include "clients/policies/PolicyRules.h"
 #include "core/Codes.h"
-#include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/Deletes.h"
 #include "lines/options/PlanOptions.h"
@@ -132,7 +131,6 @@ Page UnitPage()
 Entity Policy()
 {
     return {.name = "Policy",
-            .caption = "Policy",
             .tables = {{.name = "PolicyProposal",
                         .extra = {{"SuggestedPremium", Type::Money},
                                   {"SuggestedAnnuity", Type::Money},

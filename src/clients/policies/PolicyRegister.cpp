@@ -7,7 +7,6 @@
 #include "core/PolicyStatus.h"
 #include "core/SmsRequest.h"
 #include "ledger/TermsHeld.h"
-#include "platform/entity/Screens.h"
 
 using namespace entity;
 

@@ -1,14 +1,11 @@
 #include "clients/policies/PolicyRules.h"
 #include "clients/people/Lives.h"
-#include "clients/people/Person.h"
 #include "clients/policies/PolicyParties.h"
 #include "core/LookUps.h"
-#include "core/Modes.h"
+#include "core/People.h"
 #include "lines/Checks.h"
 #include "lines/Offers.h"
-#include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
-#include "platform/system/Today.h"
 
 using namespace entity;
 using lines::WokeAny;

@@ -5,7 +5,6 @@
 #include "ledger/Schedule.h"
 #include "lines/OfferRules.h"
 #include "lines/Offers.h"
-#include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Tr.h"
 

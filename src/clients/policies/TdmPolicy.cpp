@@ -1,7 +1,6 @@
 #include "clients/policies/TdmPolicy.h"
 #include "clients/policies/Policy.h"
 #include "core/NextPremium.h"
-#include "core/People.h"
 #include "ledger/Ledger.h"
 #include "ledger/TermsHeld.h"
 #include "platform/data/Dates.h"

@@ -28,7 +28,7 @@ const Tree holders{
 QVariantList AllShown(Row settings, const Tree& tree)
 {
     QVariantList keys;
-    for (const QString& level : tree.levels) keys = Db().Column<QVariantList>(level, {{"agencies", Ticked(settings, "agencies")}, {"parent", keys}});
+    for (const QString& level : tree.levels) keys = Db().Column(level, {{"agencies", Ticked(settings, "agencies")}, {"parent", keys}});
     return keys;
 }
 
@@ -116,7 +116,6 @@ Entity Letters()
         return MergedLetters(letter, ChosenKeys(settings, letter), BlanksOf(settings));
     };
     return {.name = "Letters",
-            .caption = "Letters",
             .rules = {{{"record"}, ChooseLetter}},
             .pages = {{"Main",
                        {{"Letter :", "record", Pick{"Letter"}, Start{0}},

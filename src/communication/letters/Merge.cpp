@@ -247,8 +247,8 @@ print::Report MergedLetters(const Template& letter, const QVariantList& keys, co
 print::Report LetterTo(const Template& letter, int member)
 {
     if (!letter.isPolicyLetter) return MergedLetters(letter, {member});
-    return MergedLetters(
-        letter, Db().Column<QVariantList>("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member}}));
+    return MergedLetters(letter,
+                         Db().Column("select PolicyPropInternalNo from PolicyProposal where HolderInternalNo = :member", {{"member", member}}));
 }
 
 print::Report UnmergedLetter(const Template& letter)

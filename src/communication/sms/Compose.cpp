@@ -4,7 +4,6 @@
 #include "communication/sms/TdmMobile.h"
 #include "core/LookUps.h"
 #include "core/MemberAddresses.h"
-#include "core/Modes.h"
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "core/SmsRequest.h"

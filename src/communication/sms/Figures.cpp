@@ -2,12 +2,9 @@
 #include "core/Amounts.h"
 #include "core/LookUps.h"
 #include "core/Modes.h"
-#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
-#include "ledger/TermsHeld.h"
 #include "plans/premium/Arrears.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "worth/PaidToHeirs.h"
 

@@ -2,7 +2,6 @@
 #include "communication/sms/Figures.h"
 #include "communication/sms/Subjects.h"
 #include "communication/sms/TdmMobile.h"
-#include "core/Modes.h"
 #include "core/People.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Show.h"

@@ -47,7 +47,6 @@ void ChangeSchedules(Row row)
 Entity SMS()
 {
     return {.name = "SMS",
-            .caption = "SMS",
             .tables = {{.name = "SMS", .extra = {{"Counter", Type::Text}}}, {"SMSSchedule"}},
             .check =
                 [](Row row) {

@@ -82,7 +82,7 @@ void DeletePending(const ChosenRows& list, Screens&)
     const QString isPending = immediate + " and coalesce(SentID, 0) < :lately";    // Another desk may be sending the others.
     Values values = month.values;
     values.push_back({"lately", SentLately()});
-    const auto pending = Db().Column<QVariantList>("select SMSID from SMSQueue where " + isPending + " and " + month.sql, values);
+    const auto pending = Db().Column("select SMSID from SMSQueue where " + isPending + " and " + month.sql, values);
     if (pending.isEmpty()) return ask->Say("No SMS Pending");
     if (!ask->MayLose(QString("There are %1 SMS pending. Are you sure you want to delete all of them.").arg(pending.size()))) return;
     Db().Transaction([&] {

@@ -1,6 +1,5 @@
 #include "communication/sms/Subjects.h"
 #include "communication/sms/Figures.h"
-#include "core/People.h"
 #include "platform/data/NamedValues.h"
 #include "platform/system/Today.h"
 

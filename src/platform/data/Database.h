@@ -69,7 +69,7 @@ public:
     Money Amount(const QString& sql, const Values& values = {});
     QDate Date(const QString& sql, const Values& values = {});
     // The first column of all rows, as this list or set.
-    template<class List> List Column(const QString& sql, const Values& values = {})
+    template<class List = QVariantList> List Column(const QString& sql, const Values& values = {})
     {
         List column;
         for (QSqlQuery row = Run(sql, values); row.next();) column.insert(column.end(), row.value(0).template value<typename List::value_type>());

@@ -11,6 +11,7 @@
 #include <deque>
 #include <map>
 #include <ranges>
+#include <set>
 
 namespace {
 // Row::Amount reads whole numbers too, such as a count.

@@ -70,7 +70,8 @@ struct List {
 }
 
 struct Entity {
-    QString name, caption;
+    QString name;
+    QString caption{};    // Without one, it is shown by its name.
     // In the order of the save. The main table is the one whose name begins with the entity's name, else the first.
     std::vector<entity::Table> tables{};
     // The type of a numbered document, such as "POL". The module adds the set of its header, which holds type, number and date.
@@ -117,6 +118,7 @@ struct Entity {
     std::function<std::unique_ptr<EntityModule>(Database&)> module{};
 
     const entity::Table* MainTable() const;
+    const QString& Caption() const { return caption.isEmpty() ? name : caption; }
     bool HasRecord() const { return !tables.empty() && !save; }
 };
 

@@ -45,7 +45,7 @@ void ScreenWindows::Preview(const Entity& report)
     QWidget* dialog = QApplication::activeModalWidget();
     if (!dialog) dialog = qobject_cast<QDialog*>(QApplication::activeWindow());
     if (!dialog) return showReport ? showReport(report, {}) : void();
-    Dialog window(report.caption, dialog);
+    Dialog window(report.Caption(), dialog);
     auto* preview = new ::Preview(Db(), report, *this, {});
     window.content->addWidget(preview);
     QObject::connect(window.AddButton("&Print..."), &QPushButton::clicked, preview, &::Preview::FormPrint);

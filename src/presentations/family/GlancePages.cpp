@@ -1,7 +1,6 @@
 #include "presentations/family/GlancePages.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
-#include "core/People.h"
 #include "core/PolicyBranch.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"

@@ -169,7 +169,6 @@ void ChooseFolder(Row settings, Screens&)
 Entity PolicyPresentation()
 {
     return {.name = "Family Policy Presentation",
-            .caption = "Family Policy Presentation",
             .rules = {{{"by", "record", "holder"}, ShowFunds}},
             .pages = {{"Main",
                        {Name("record", "Family", familiesInBox, true),

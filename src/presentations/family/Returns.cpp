@@ -1,4 +1,5 @@
 #include "presentations/family/Returns.h"
+#include "core/Codes.h"
 #include "core/Modes.h"
 #include "plans/pensions/AnnuityPlan.h"
 #include "platform/data/Dates.h"
@@ -11,10 +12,8 @@ namespace family {
 namespace {
 QString ClaimText(const QString& type)
 {
-    static const QHash<QString, QString> texts{{"MA", "Maturity"},     {"PD", "Permanent Disability"}, {"DT", "Normal Death"},
-                                               {"ND", "Normal Death"}, {"AD", "Accident Death"},       {"SU", "Surrender"},
-                                               {"NI", "Not In Use"}};
-    return texts.value(type, "Survival Benefit");
+    const QString text = codes::Text(codes::claimTypes, type == "ND" ? "DT" : type);
+    return text.isEmpty() ? "Survival Benefit" : text;
 }
 
 // Adds the returns of one policy.

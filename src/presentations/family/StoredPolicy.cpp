@@ -1,7 +1,6 @@
 #include "presentations/family/StoredPolicy.h"
 #include "core/People.h"
 #include "ledger/SurvivalBenefits.h"
-#include "plans/pensions/AnnuityPlan.h"
 #include "plans/premium/Arrears.h"
 #include "plans/units/FundPrice.h"
 #include "platform/data/Dates.h"

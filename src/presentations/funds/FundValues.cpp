@@ -1,7 +1,6 @@
 #include "presentations/funds/FundValues.h"
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
-#include "platform/data/Show.h"
 #include "platform/data/UndoLog.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"

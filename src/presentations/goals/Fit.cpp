@@ -16,7 +16,7 @@ Proposal Fit::To(Money budget) const
         proposal = build(amount = std::max(next, Money()));
         cost = reached(proposal);
     };
-    for (int round = 0; round < scalings && gap() > tolerance; ++round) {
+    for (int round = 0; round < scalings && gap() > steps.tolerance; ++round) {
         const Money scaled = RoundAmount(Money::MulDiv(amountOf(proposal), budget, cost));
         if (scaled == amount) break;
         rebuild(scaled);
@@ -24,7 +24,7 @@ Proposal Fit::To(Money budget) const
     // First across the budget, then back to the side on which the proposal must lie.
     for (const bool upwards : {!notBelow, notBelow})
         for (plans::Rounds rounds; (upwards ? cost < budget : cost > budget) && rounds.Go(cost);) {
-            const Money by = largeStep > 0 && gap() > largeStep ? largeStep : step;
+            const Money by = steps.largeStep > 0 && gap() > steps.largeStep ? steps.largeStep : steps.step;
             rebuild(upwards ? amount + by : amount - by);
         }
     return proposal;

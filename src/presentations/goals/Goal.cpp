@@ -1,7 +1,5 @@
 #include "presentations/goals/Goal.h"
-#include "lines/Price.h"
 #include "platform/data/Show.h"
-#include "presentations/goals/Fit.h"
 
 namespace goals {
 
@@ -39,7 +37,8 @@ Proposal Goal::Calculate(const Wish& given) const
 Proposal Goal::ForBudget(const Wish& wish) const
 {
     return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
-               .amountOf = [&](const Proposal& proposal) { return OutcomeOf(wish, proposal).ComputedReturn; }}
+               .amountOf = [&](const Proposal& proposal) { return OutcomeOf(wish, proposal).ComputedReturn; },
+               .steps = row.steps}
         .To(wish.PremiumBudget);
 }
 
@@ -97,7 +96,7 @@ void Goal::CheckAges(const Wish& wish, plans::Years ages) const
 
 plans::Years Goal::EntryAgesOf(int plan) { return plans::HasRates(PlanOf(plan)) ? PlanOf(plan).GetEntryAges() : plans::Any; }
 
-void Goal::CheckAmount(const Wish& wish, const QString& message) { Refuse(wish.Amount <= 0 && wish.PremiumBudget <= 0, message, "Amount"); }
+void Goal::CheckAmount(const Wish& wish) const { Refuse(wish.Amount <= 0 && wish.PremiumBudget <= 0, row.noAmount, "Amount"); }
 
 void Goal::CheckOffered(int age, const std::vector<int>& offered, const QString& what, const QString& field)
 {

@@ -1,6 +1,6 @@
 #pragma once
 #include "platform/entity/Entity.h"
-#include "presentations/goals/Build.h"
+#include "presentations/goals/Fit.h"
 
 namespace goals {
 
@@ -16,10 +16,12 @@ struct GoalRow {
     bool needsCover = false;        // What it provides is cover from the first day on, and not an amount at an age.
     bool endsYearBefore = false;    // Its last payment comes a year before the last age that it stores.
     bool showsResults = true;       // If not, the amount reached and the premium take the place of the amount and the budget.
+    Steps steps{};                  // Of the search for a budget.
     QString budgetColumn{};         // The column of BestCombination that keeps the budget, if one does.
     // The inputs that start a calculation besides amount and budget. The others leave it for the save or for the plan details.
     QStringList atOnce{};
-    QString tooYoung{};                       // In place of the usual message.
+    QString tooYoung{};    // In place of the usual message.
+    QString noAmount = "Required Amount / Premium Budget must be entered";
     QRgb band = 0x000000, text = 0xFFFFFF;    // The colours of its picture.
     QString smsText{};
 };
@@ -100,7 +102,7 @@ protected:
     static void CheckHolder(const Wish& wish);
     void CheckAges(const Wish& wish, plans::Years ages) const;
     static plans::Years EntryAgesOf(int plan);    // Its rates tell them; without rates, any age passes.
-    static void CheckAmount(const Wish& wish, const QString& message = "Required Amount / Premium Budget must be entered");
+    void CheckAmount(const Wish& wish) const;
     // Refuses an age that is not among those offered, naming the first and the last.
     static void CheckOffered(int age, const std::vector<int>& offered, const QString& what, const QString& field);
     // Where a plan offers no terms because its rates are not loaded, names the rate that is missing.

@@ -1,7 +1,6 @@
 #include "presentations/goals/OlderCombination.h"
 #include "core/LookUps.h"
 #include "ledger/Deletes.h"
-#include "platform/data/Dates.h"
 #include "platform/entity/EntityModule.h"
 
 namespace goals {

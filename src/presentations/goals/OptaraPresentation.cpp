@@ -1,5 +1,4 @@
 #include "clients/people/Lives.h"
-#include "clients/people/Person.h"
 #include "core/Codes.h"
 #include "core/LookUps.h"
 #include "core/People.h"
@@ -12,7 +11,6 @@
 #include "presentations/newsletter/Newsletter.h"
 #include "presentations/planning/Participants.h"
 #include "quotations/Parties.h"
-#include "quotations/Quotation.h"
 
 namespace goals {
 namespace {

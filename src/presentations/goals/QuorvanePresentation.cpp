@@ -159,7 +159,6 @@ Entity QuorvanePresentation()
                                         {"Letterhead on Every Page", "LetterHeadEveryPage", KeptByName},
                                         {"Show Images", "ShowImages", KeptByName}}}});
     return {.name = "Quorvane Presentation",
-            .caption = "Quorvane Presentation",
             .rules = {{{"record"}, FollowCombination}},
             .pages = {{"Main",
                        {{"Presentation No :", "record", Start{0}, Pick{"Combination", "The Combination No ", combinations}},

@@ -139,7 +139,6 @@ bool EditLineDetails(std::vector<Line>& lines, Screens& screens)
                          {"Pay Prem For Yrs", "StopPremiumPayment", aNumber, If{[&](Row row) { return lineOf(row).Plan()->traits.stopPremium; }}},
                          {"Surrender At Age", "SurrenderAtAge", aNumber}};
     const Entity form{.name = "Quotation Detail",
-                      .caption = "Quotation Detail",
                       .rules = {{{"tblPlan.Installment", "tblPlan.SurrenderAtAge"}, check}},
                       .save = take,
                       .button = "&OK",

@@ -1,4 +1,4 @@
-#include "clients/people/Person.h"
+#include "core/People.h"
 #include "platform/system/Today.h"
 #include "presentations/common/Covers.h"
 #include "presentations/newsletter/Content.h"

@@ -1,7 +1,6 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "lines/Riders.h"
-#include "platform/print/Look.h"
 #include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"

@@ -1,4 +1,3 @@
-#include "platform/data/Show.h"
 #include "presentations/newsletter/Content.h"
 #include "reports/common/Address.h"
 

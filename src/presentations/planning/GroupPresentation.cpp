@@ -6,7 +6,6 @@
 #include "presentations/planning/Participants.h"
 #include "presentations/planning/Planning.h"
 #include "quotations/Parties.h"
-#include "quotations/Quotation.h"
 
 using namespace entity;
 using namespace lines;

@@ -7,7 +7,6 @@
 #include "lines/LineGrid.h"
 #include "lines/Offers.h"
 #include "lines/Riders.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/Declined.h"
 #include "platform/system/Ask.h"

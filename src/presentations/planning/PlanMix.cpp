@@ -1,6 +1,7 @@
 #include "core/Codes.h"
 #include "ledger/Deletes.h"
 #include "lines/Checks.h"
+#include "lines/Offers.h"
 #include "plans/Plan.h"
 #include "presentations/planning/Planning.h"
 
@@ -13,24 +14,14 @@ namespace {
 
 const QString plansOnSale = "ExpiryDate is null and UseInPresentation = 1 and CompanyShortName = 'LIC'";
 
-QString PlansWhere(const QString& condition)
-{
-    return "select PlanInternalNo, PlanNo || '   ' || PlanName as PlanName from InsurancePlan where " + condition + " order by OrderNo";
-}
-
 // Plans that pay adults something along the way, from which premiums could be paid.
-const QString payingPlans = PlansWhere("(" + plansOnSale + R"( and PlanInternalNo in (select PlanInternalNo from SurvivalBenefit)
+const QString payingPlans = "select PlanInternalNo, PlanNo || '   ' || PlanName as PlanName from InsurancePlan where (" + plansOnSale +
+                            R"( and PlanInternalNo in (select PlanInternalNo from SurvivalBenefit)
     and coalesce((select max(Age) from BasicPremium b where b.PlanInternalNo = InsurancePlan.PlanInternalNo), 18) >= 18)
-    or (ExpiryDate is null and (WithdrawalAllowed = 1 or PlanType = 'A')))");
+    or (ExpiryDate is null and (WithdrawalAllowed = 1 or PlanType = 'A')) order by OrderNo)";
 
 // Offers the plans that meet the condition, and the row's own in any case.
-void OfferPlans(Row row, const QString& column, const QString& condition)
-{
-    Codes plans;
-    for (QSqlQuery found = row.In().Base().Run(PlansWhere("PlanInternalNo = :own or (" + condition + ')'), {{"own", row.Int(column)}}); found.next();)
-        plans.push_back({found.value(1).toString(), found.value(0)});
-    row.Suggest(column, plans);
-}
+void OfferPlans(Row row, const QString& column, const QString& condition) { row.Suggest(column, lines::PlansWhere(condition, {}, row.Int(column))); }
 
 bool IsPremiumBased(Row mix) { return mix.Text("BasedOn") == "P"; }
 bool IsNeedBased(Row mix) { return !IsPremiumBased(mix); }

@@ -3,7 +3,7 @@
 #include "platform/system/Settings.h"
 #include "presentations/planning/Planning.h"
 #include "quotations/PlanReturns.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 using namespace entity;
 

@@ -181,7 +181,6 @@ Entity BestSuitablePlan()
     const auto offerSlabs = [](Row settings) { settings.Suggest("slab", codes::olderTaxSlabs); };
     const Codes choices{{"Best 5", 5}, {"Best 10", 10}, {"Best 15", 15}, {"All Records", all}, {"Category Wise", byCategory}};
     return {.name = "Best Suitable Plan",
-            .caption = "Best Suitable Plan",
             .newRow = OfferPlans,
             .rules = {{{"holder"}, ShowAge},
                       {{"holder"}, OfferPlans},

@@ -2,12 +2,11 @@
 #include "core/Amounts.h"
 #include "illustration/Illustration.h"
 #include "lines/Offers.h"
-#include "platform/data/Dates.h"
 #include "platform/print/Look.h"
 #include "platform/system/InScreenLanguage.h"
 #include "platform/system/Today.h"
 #include "reports/common/Frame.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 #include <numeric>
 
 using namespace entity;

@@ -10,7 +10,6 @@
 #include "platform/entity/Options.h"
 #include "platform/entity/Screens.h"
 #include "platform/print/Look.h"
-#include "platform/system/Settings.h"
 #include "presentations/common/Banners.h"
 #include "presentations/common/Covers.h"
 #include "presentations/common/Graphs.h"
@@ -18,7 +17,6 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/KeymanAnnexures.h"
 #include "presentations/reckoners/Reckoners.h"
-#include "quotations/Quotation.h"
 #include "reports/common/LetterHead.h"
 
 using namespace entity;
@@ -249,7 +247,6 @@ Entity KeymanPresentation()
         from KeymanQuotation as k join InsuranceTransaction as t on t.TransactionInternalNo = k.KeymanQuotationInternalNo
         join Member as m on m.MemberInternalNo = k.HolderInternalNo order by k.QuotationNo)"};
     return {.name = "Keyman Presentation",
-            .caption = "Keyman Presentation",
             .newRow = [](Row settings) { settings["description"] = Db().Value("select KeymanDescription from Setting"); },
             .rules = {{{"record"}, ShowQuotation}},
             .pages = {{"Main",

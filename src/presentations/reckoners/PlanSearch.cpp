@@ -4,7 +4,6 @@
 #include "plans/Rounds.h"
 #include "platform/data/ConnectionLost.h"
 #include "platform/system/Today.h"
-#include "presentations/reckoners/Common.h"
 
 namespace presentations {
 namespace {

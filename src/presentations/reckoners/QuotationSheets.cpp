@@ -1,11 +1,8 @@
-#include "core/Amounts.h"
-#include "core/LookUps.h"
 #include "core/Modes.h"
 #include "core/People.h"
 #include "lines/Riders.h"
 #include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
-#include "platform/print/Look.h"
 #include "platform/system/CleanText.h"
 #include "platform/system/Today.h"
 #include "presentations/common/Quotations.h"
@@ -160,7 +157,6 @@ print::Report MakeAnnexure(Row settings)
 Entity ProductReturnPresentation()
 {
     return {.name = "Product Return Presentation",
-            .caption = "Product Return Presentation",
             .rules = {{{"record"}, ShowHolder}},
             .pages = {{"Main",
                        {QuotationNumber("record"),

@@ -2,7 +2,6 @@
 #include "core/Codes.h"
 #include "lines/Price.h"
 #include "plans/PutRight.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Progress.h"
@@ -10,7 +9,7 @@
 #include "presentations/reckoners/Common.h"
 #include "presentations/reckoners/Reckoners.h"
 #include "reports/common/Frame.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 #include <deque>
 
 using namespace entity;
@@ -232,7 +231,6 @@ Entity ReadyReckoner()
     const Field coverOption = OptionField("Cancer Cover Option :", ListTraits::IllnessStages);
     const Fields sums{{"1.", "sum1", noAmount}, {"2.", "sum2", noAmount}, {"3.", "sum3", noAmount, If{std::not_fn(HasTwoSums)}}};
     return {.name = "Ready Reckoner",
-            .caption = "Ready Reckoner",
             .newRow = [](Row settings) { settings["age"] = QVariant(); },
             .rules = {{{"plan"}, FollowPlan}},
             .beginAt = "plan",

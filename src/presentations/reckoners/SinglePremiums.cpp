@@ -1,6 +1,5 @@
 #include "core/Yields.h"
 #include "lines/Price.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Progress.h"
 #include "platform/system/Today.h"
@@ -162,7 +161,6 @@ Entity VarishtaPensionReckoner()
 {
     const auto rupees = [](int whole) { return Start{QVariant::fromValue(Money(whole))}; };
     return {.name = "Varishta Pension Yojana Ready Recknor",
-            .caption = "Varishta Pension Yojana Ready Recknor",
             .pages = {{"Main",
                        {{"Starting Premium :", "from", rupees(64'000)},
                         {"Ending Premium :", "to", rupees(6'66'000)},
@@ -173,7 +171,6 @@ Entity VarishtaPensionReckoner()
 Entity JeevanVriddhiReckoner()
 {
     return {.name = "Jeevan Vriddhi Ready Recknor",
-            .caption = "Jeevan Vriddhi Ready Recknor",
             .rules = {{{"plan"}, OfferBases}},
             .pages = {{"Main",
                        {PlanField("Plan :", "PlanInternalNo in (808, 813, 826)"),

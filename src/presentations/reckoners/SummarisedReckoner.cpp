@@ -154,7 +154,6 @@ Entity SummarisedReadyReckoner()
     const auto needsPlan = [](Row settings) { Refuse(settings.Woke("holder") && !settings.Has("plan"), "Select a Plan", "plan"); };
     const If hasAccidentCover{[](Row settings) { return !plans::PlanRow(settings.Int("plan")).InBuiltAccident; }};
     return {.name = "Summarised Ready reckoner",
-            .caption = "Summarised Ready reckoner",
             .rules = {{{"holder"}, needsPlan}, {{"plan"}, OfferOptions}, {{"plan", "holder", "sum"}, FollowChoice}},
             .pages = {{"Main",
                        {PlanField("Plan  :", "PlanType <> 'A' and " + plans::PlansOfferedIn(plans::SummarisedReckoners)),

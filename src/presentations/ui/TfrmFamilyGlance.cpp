@@ -31,14 +31,6 @@ QTreeWidgetItem* ChildOf(QTreeWidgetItem* above, const QVariant& key)
         if (above->child(i)->data(0, keyRole) == key) return above->child(i);
     return nullptr;
 }
-
-QVBoxLayout* Column(QWidget* widget)
-{
-    auto* column = new QVBoxLayout(widget);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
-    return column;
-}
 }
 
 TfrmFamilyGlance::TfrmFamilyGlance(Database& db, Screens& screens, int family, QWidget* parent)
@@ -54,7 +46,7 @@ TfrmFamilyGlance::TfrmFamilyGlance(Database& db, Screens& screens, int family, Q
     sides->setHandleWidth(1);
     sides->setStretchFactor(1, 1);
     sides->setSizes({treeWidth, 4 * treeWidth});
-    Column(this)->addWidget(sides);
+    look::Borderless<QVBoxLayout>(this)->addWidget(sides);
     setFocusProxy(tree);
 
     rest.setSingleShot(true);
@@ -122,7 +114,7 @@ QWidget* TfrmFamilyGlance::MakePages()
     note->setWordWrap(true);
     note->setContentsMargins(look::margin, 6, look::margin, 6);
     auto* side = new QWidget;
-    QVBoxLayout* column = Column(side);
+    auto* column = look::Borderless<QVBoxLayout>(side);
     column->addWidget(heading);
     column->addWidget(tabs, 1);
     column->addWidget(note);
@@ -140,7 +132,7 @@ QWidget* TfrmFamilyGlance::BesideViewer(Grid* grid)
     row->setContentsMargins(look::margin, 8, look::margin, 8);
     row->addWidget(attach);
     row->addStretch();
-    QVBoxLayout* column = Column(list);
+    auto* column = look::Borderless<QVBoxLayout>(list);
     column->addWidget(grid, 1);
     column->addWidget(panel);
     auto* sides = new QSplitter;

@@ -42,9 +42,7 @@ TfrmNAV::TfrmNAV(Database& db, Screens& screens, QWidget* parent)
     below->setSpacing(look::margin);
     below->addWidget(calendar, 0, Qt::AlignTop);
     below->addWidget(tabs, 1);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addLayout(MakeHead());
     all->addLayout(below);
     setFocusProxy(grid);

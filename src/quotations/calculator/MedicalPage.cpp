@@ -185,7 +185,7 @@ Field Policies(const QString& caption, const QString& name, bool dated)
 Page MedicalPage()
 {
     const Pick clients{"Member", "", PeopleWho("m.MemberInternalNo in (select MemberInternalNo from Client)")};
-    const Press chart{[](Row, Screens& screens) { screens.Preview({.name = "Medical Chart", .caption = "Medical Chart", .report = MedicalChart}); }};
+    const Press chart{[](Row, Screens& screens) { screens.Preview({.name = "Medical Chart", .report = MedicalChart}); }};
     return {"&Medical Requirement",
             {.name = "tsMedical",
              .caption = "Medical Req.",

@@ -120,7 +120,6 @@ Entity AddressBookReport()
     Field agencies = AllAgencies();
     agencies.caption = "Select All Agency";
     return {.name = "Address Book",
-            .caption = "Address Book",
             .pages = {{"Main",
                        {{"Type :", "types", Ticks, Codes{{"Client", "C"}, {"Prospective Client", "P"}}, Start{"C,P"}},
                         {"Report Type", "kind", Codes{{"Mail List", "M"}, {"Diary", "D"}}, Radio, Start{"M"}},

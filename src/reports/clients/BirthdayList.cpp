@@ -175,7 +175,6 @@ Entity BirthdayList()
     };
     const Start inches{QVariant::fromValue(Money(1.5))};
     return {.name = "Birth Day / Anniversary List",
-            .caption = "Birth Day / Anniversary List",
             .newRow = nextMonth,
             .rules = {{{"kind", "order", "types"}, DropProspects}, {{"from"}, MoveTo}, {{"across"}, PlaceLabels}},
             .pages = {{"Main",

@@ -5,7 +5,6 @@
 #include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "core/SumsAssured.h"
-#include "plans/RiderNo.h"
 #include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 #include "reports/clients/Reports.h"
@@ -199,7 +198,6 @@ Report Make(Row settings)
 Entity ClientDataSheet()
 {
     return {.name = "Client Datasheet",
-            .caption = "Client Datasheet",
             .pages = {{"Main", {NewPage("Print Policy Details On New Page"), {"Select All", "members", Tree{PeopleByFamily()}, Start{everything}}}}},
             .report = Make};
 }

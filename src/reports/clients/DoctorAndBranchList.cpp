@@ -72,7 +72,6 @@ Entity DoctorAndBranchList()
         if (!CanShowAddress(settings)) settings["address"] = false;
     };
     return {.name = "Doctor / Branch   List",
-            .caption = "Doctor / Branch   List",
             .rules = {{{"list", "order"}, untick}},
             .pages = {{"Main",
                        {{"Report", "list", Codes{{"List of Branches", "B"}, {"List of Doctors", "D"}}, Radio, Start{"B"}},

@@ -132,7 +132,6 @@ Entity ProspectiveClientList()
                              If{[isChosen](Row settings) { return isChosen(settings) && settings.Text("condition") == "B"; }, true}});
     }
     return {.name = "Prospective Client List",
-            .caption = "Prospective Client List",
             .pages = {{"Main",
                        {{"Sorting Order", "order", orders, Radio, Start{"Name"}}, {"", "", condition}, {"Show Address", "address", Start{true}}}}},
             .list = {.buttons = {{"&SMS", [](Row, Screens& screens) { screens.Show("ImmediateSMS"); }, "sms"}}},

@@ -132,7 +132,6 @@ void StartWithLatest(Row settings)
 Entity CommissionBill()
 {
     return {.name = "Commission Bill",
-            .caption = "Commission Bill",
             .newRow = StartWithLatest,
             .pages = {{"Main",
                        {{"Bill Month :", "month", codes::billMonths, Start{"JAN"}},

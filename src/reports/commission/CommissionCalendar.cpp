@@ -1,5 +1,4 @@
 #include "core/Amounts.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "reports/commission/Bills.h"
 #include "reports/commission/Reports.h"
@@ -155,7 +154,6 @@ Entity CommissionCalendar()
 {
     const auto hasPeriod = [](Row settings) { return settings.Text("order") != "T"; };
     return {.name = "Commission Calender",
-            .caption = "Commission Calender",
             .newRow = ThisFinancialYear,
             .pages = {{"Main",
                        {OnlyIf(hasPeriod, Dates("Period of Commission")),

@@ -60,7 +60,6 @@ Report Make(Row settings)
 Entity CommissionOutstanding()
 {
     return {.name = "Commission Outstanding",
-            .caption = "Commission Outstanding",
             .newRow = WholeMonth,
             .pages = {{"Main",
                        {Dates("Payment Date Range"), Orders({{"Payment Month  wise", "M"}, {"Policy No wise", "P"}}), TypeOfCommission(),

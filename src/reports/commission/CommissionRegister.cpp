@@ -59,11 +59,8 @@ Report Make(Row settings)
 
 Entity CommissionRegister()
 {
-    return {.name = "Commission Register",
-            .caption = "Commission Register",
-            .newRow = ThisFinancialYear,
-            .pages = {{"Main", {Dates("Bill Date Range"), AllAgencies()}}},
-            .report = Make};
+    return {
+        .name = "Commission Register", .newRow = ThisFinancialYear, .pages = {{"Main", {Dates("Bill Date Range"), AllAgencies()}}}, .report = Make};
 }
 
 }

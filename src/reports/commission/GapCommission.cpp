@@ -90,7 +90,6 @@ Report Make(Row settings)
 Entity GapCommission()
 {
     return {.name = "Gap Commission",
-            .caption = "Gap Commission",
             .newRow = WholeMonth,
             .pages = {{"Main", {Dates("Due Date Range"), Orders({{"Family Wise", "F"}, {"Policy No wise", "P"}}), Modes(), Statuses(), Agencies()}},
                       {"Family", {Policies()}},

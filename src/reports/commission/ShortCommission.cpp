@@ -57,11 +57,7 @@ Report Make(Row settings)
 
 Entity ShortCommission()
 {
-    return {.name = "Short Commission",
-            .caption = "Short Commission",
-            .newRow = WholeMonth,
-            .pages = {{"Main", {Dates("Payment Date Range"), Agencies()}}},
-            .report = Make};
+    return {.name = "Short Commission", .newRow = WholeMonth, .pages = {{"Main", {Dates("Payment Date Range"), Agencies()}}}, .report = Make};
 }
 
 }

@@ -58,6 +58,17 @@ Column<Row> Amount(const QString& caption, const char* name, const QString& form
     return {caption, [name](Row row) { return row.Amount(name); }, format, Add::EachRow};
 }
 
+Column<Row> StruckOut(Column<Row> amount, const char* by)
+{
+    amount.adds = [by, value = amount.value](Row row) { return row.Has(by) ? Money() : value(row); };
+    amount.value = [by, value = amount.value](Row row) {
+        Cell cell = value(row);
+        cell.strike = row.Has(by);
+        return cell;
+    };
+    return amount;
+}
+
 Column<Row> Blank(const QString& caption, int blanks)
 {
     return {caption, [room = QString(blanks, QChar::Nbsp)](Row) { return room; }};

@@ -18,6 +18,8 @@ extern const Column<Row> termRider, criticalIllness, accidentCover;    // These 
 
 // A column of amounts with its totals.
 Column<Row> Amount(const QString& caption, const char* name, const QString& format = paise);
+// The same column, struck out and in no total on the rows that have this field.
+Column<Row> StruckOut(Column<Row> amount, const char* by);
 // A column that is filled in by hand: room for so many blanks.
 Column<Row> Blank(const QString& caption, int blanks = 8);
 // The holder's name, once; below it the address where he gets letters, if the settings ask for addresses.

@@ -1,7 +1,6 @@
 #include "reports/common/Instalments.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
-#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "plans/premium/Arrears.h"
 #include "platform/data/Dates.h"

@@ -1,6 +1,4 @@
 #include "reports/common/Query.h"
-#include "core/People.h"
-#include "platform/entity/Entity.h"
 #include "platform/system/Today.h"
 #include "reports/common/Criteria.h"
 

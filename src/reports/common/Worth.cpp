@@ -1,7 +1,6 @@
 #include "reports/common/Worth.h"
 #include "core/Modes.h"
 #include "core/PaidPremiums.h"
-#include "platform/data/Dates.h"
 #include "platform/system/Today.h"
 
 namespace reports {

@@ -7,7 +7,6 @@ namespace reports {
 Entity IntimationSettings(const QString& name, const QString& dates, const Field& tree, const std::function<Report(Row)>& make)
 {
     return {.name = name,
-            .caption = name,
             .newRow = WholeMonth,
             .pages = {{"Main", {Dates(dates), Orders({{"Family wise", "F"}, {"Policy Holder wise", "H"}}), Agencies()}}, {"Family", {tree}}},
             .report = make};

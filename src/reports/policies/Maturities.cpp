@@ -1,4 +1,3 @@
-#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/SurvivalBenefits.h"
 #include "platform/data/Dates.h"
@@ -130,7 +129,6 @@ Report Letters(Row settings)
 Entity MaturityRegister()
 {
     return {.name = "Policy Maturity Register",
-            .caption = "Policy Maturity Register",
             .newRow = WholeMonth,
             .pages = {{"Main",
                        {Dates("Maturity Date"),

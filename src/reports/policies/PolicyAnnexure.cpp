@@ -57,10 +57,7 @@ Entity PolicyAnnexure()
 {
     const Pick people{"Member", "", peopleInUse};
     const Unlisted unknown{[](Row, const QString&) { return notThere; }};
-    return {.name = "Annexure Of Previous Policies",
-            .caption = "Annexure Of Previous Policies",
-            .pages = {{"Main", {{"Name : ", "record", people, unknown, noKey}}}},
-            .report = Make};
+    return {.name = "Annexure Of Previous Policies", .pages = {{"Main", {{"Name : ", "record", people, unknown, noKey}}}}, .report = Make};
 }
 
 }

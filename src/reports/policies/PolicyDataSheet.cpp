@@ -217,10 +217,7 @@ Report Make(Row settings)
 
 Entity PolicyDataSheet()
 {
-    return {.name = "Policy Datasheet",
-            .caption = "Policy Datasheet",
-            .pages = {{"Main", {{"Commission Detail", "commission", Start{true}}, Policies()}}},
-            .report = Make};
+    return {.name = "Policy Datasheet", .pages = {{"Main", {{"Commission Detail", "commission", Start{true}}, Policies()}}}, .report = Make};
 }
 
 }

@@ -5,7 +5,6 @@
 #include "core/People.h"
 #include "ledger/TermsHeld.h"
 #include "plans/units/StoredFund.h"
-#include "platform/data/Dates.h"
 #include "platform/entity/FillIn.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"

@@ -1,5 +1,4 @@
 #include "core/PolicyStatus.h"
-#include "platform/data/Dates.h"
 #include "platform/data/Show.h"
 #include "platform/system/Today.h"
 #include "platform/system/Tr.h"
@@ -180,7 +179,6 @@ Entity PolicyRegister()
     const Codes orders{{"Family wise", "F"}, {"Commencement Date wise", "C"}, {"Policy No wise", "P"},     {"Area wise", "A"},
                        {"Agency wise", "G"}, {"Plan No Wise", "N"},           {"Policy Holder wise", "H"}, {"Club Membership", "K"}};
     return {.name = "Policy Register",
-            .caption = "Policy Register",
             .rules = {UntickAddress()},
             .pages = {{"Main",
                        {OnlyIf(IsNoClub, Dates("Comm. Date Range")),

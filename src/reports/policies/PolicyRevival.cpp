@@ -171,7 +171,6 @@ Entity PolicyRevival()
     }
     main.push_back({"Not possible because : ", "reasons", Memo, Wide, ReadOnly, If{[](Row form) { return form.Has("reasons"); }, true}});
     return {.name = "Policy Revival",
-            .caption = "Policy Revival",
             .newRow = [](Row form) { form["date"] = Today(); },
             .rules = {ShowPickedPolicy(), {policyInputs, CompleteTyped}, {policyInputs, Recalculate}},
             .pages = {{"Main", main}, PolicyPage()},

@@ -76,7 +76,6 @@ Report Make(Row settings)
 Entity PolicyStatus()
 {
     return {.name = "Policy Status Report",
-            .caption = "Policy Status Report",
             .rules = {UntickAddress()},
             .pages = {{"Main",
                        {Orders({{"Family wise", "F"}, {"Plan No Wise", "N"}, {"Policy Holder wise", "H"}}),

@@ -1,5 +1,4 @@
 #include "reports/policies/Revival.h"
-#include "core/LookUps.h"
 #include "core/Modes.h"
 #include "ledger/SurvivalBenefits.h"
 #include "plans/MaturityAge.h"

@@ -104,7 +104,6 @@ Report Make(Row form)
 Entity SurrenderValueLetter()
 {
     return {.name = "Surrender Value",
-            .caption = "Surrender Value",
             .newRow = [](Row form) { form["date"] = Today(); },
             .rules = {ShowPickedPolicy(), {{"HolderInternalNo"}, DropRemarkOfAnother}, {policyInputs, Recalculate}},
             .pages = {{"Main",

@@ -107,7 +107,6 @@ Report Letters(Row settings)
 Entity SurvivalBenefitRegister()
 {
     return {.name = "Survival Benefit",
-            .caption = "Survival Benefit",
             .newRow = WholeMonth,
             .rules = {UntickAddress()},
             .pages = {{"Main",

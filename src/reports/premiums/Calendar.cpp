@@ -1,9 +1,7 @@
 #include "reports/premiums/Calendar.h"
-#include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
 #include "reports/common/Address.h"
-#include "reports/common/Commission.h"
 #include "reports/premiums/Dues.h"
 
 using namespace entity;
@@ -25,7 +23,6 @@ bool KnowsFinancialYear(Row settings) { return IsQuickLook(settings) || settings
 Entity Calendar::Settings(const QString& name, const std::function<Report(const Calendar&)>& make)
 {
     return {.name = name,
-            .caption = name,
             .newRow = [](Row settings) { settings["year"] = Today().year(); },
             .rules = {{{"type"}, [](Row settings) { settings["letterhead"] = true; }}},
             .pages = {{"Main",

@@ -32,25 +32,13 @@ Order OrderFor(Row settings)
     return {"Month", OrderOf({}, "d.PaidOn, h.Name"), {holder, policyNo}, {month, day}};
 }
 
-bool IsReturned(Row deposit) { return deposit.Has("BounceDate"); }
-
-// What a cheque that came back would have brought is struck out, and no total counts it.
-Column<Row> Received(const QString& caption, const char* name)
-{
-    Column<Row> column = Amount(caption, name);
-    column.value = [name](Row deposit) {
-        Cell cell(deposit.Amount(name));
-        cell.strike = IsReturned(deposit);
-        return cell;
-    };
-    column.adds = [name](Row deposit) { return IsReturned(deposit) ? Money() : deposit.Amount(name); };
-    return column;
-}
+// What a cheque that came back would have brought is struck out.
+Column<Row> Received(const QString& caption, const char* name) { return StruckOut(Amount(caption, name), "BounceDate"); }
 
 QString PaymentText(Row deposit)
 {
     QStringList texts{codes::Text(codes::depositPayments, deposit.Int("ChequeNo"))};
-    if (IsReturned(deposit)) texts << "returned " + FormatDate(deposit.Date("BounceDate"));
+    if (deposit.Has("BounceDate")) texts << "returned " + FormatDate(deposit.Date("BounceDate"));
     texts.removeAll(QString());
     return texts.join(", ");
 }
@@ -116,7 +104,6 @@ Report Make(Row settings)
 Entity PremiumDepositRegister()
 {
     return {.name = "Premium Deposit Register",
-            .caption = "Premium Deposit Register",
             .newRow = ThisMonth,
             .rules = {UntickAddress("F")},
             .pages = {{"Main",

@@ -1,6 +1,5 @@
 #include "reports/premiums/Dues.h"
 #include "core/Modes.h"
-#include "core/People.h"
 #include "core/PolicyStatus.h"
 #include "ledger/Loans.h"
 #include "platform/system/Today.h"
@@ -162,7 +161,6 @@ Entity DueSettings(const QString& name, const std::function<Report(Row)>& make)
 {
     const Codes orders{{"Family wise", "F"}, {"Policy Holder wise", "H"}, {"Policy No wise", "P"}, {"Area wise", "A"}, {"Due Date wise", "D"}};
     return {.name = name,
-            .caption = name,
             .newRow = ThisMonth,
             .rules = {UntickAddress()},
             .pages = {{"Main",

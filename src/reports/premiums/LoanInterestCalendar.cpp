@@ -1,24 +1,9 @@
-#include "core/People.h"
 #include "reports/premiums/Calendar.h"
 #include "reports/premiums/Reports.h"
 
 namespace reports {
 namespace {
 using namespace column;
-
-// What is owed no more is struck out, and no total counts it: a new loan includes the old one, and what a repayment leaves is a loan again.
-Column<Row> LoanAmount()
-{
-    const auto isRepaid = [](Row due) { return due.Has("RepaidBy"); };
-    Column<Row> loan{"Loan Amt", Of("LoanAmount"), rupees};
-    loan.value = [isRepaid](Row due) {
-        Cell cell(due.Amount("LoanAmount"));
-        cell.strike = isRepaid(due);
-        return cell;
-    };
-    loan.adds = [isRepaid](Row due) { return isRepaid(due) ? Money() : due.Amount("LoanAmount"); };
-    return loan;
-}
 
 Report Make(const Calendar& calendar)
 {
@@ -45,7 +30,9 @@ Report Make(const Calendar& calendar)
     }
 
     const Calendar::Paper paper{calendar.byFamily ? "Family Wise Loan Interest Calender" : "Holder Wise Loan Interest Calender"};
-    const Column<Row> loanDate{"Loan Date", Of("LoanDate")}, loan = LoanAmount();
+    const Column<Row> loanDate{"Loan Date", Of("LoanDate")};
+    // What is owed no more is struck out: a new loan includes the old one, and what a repayment leaves is a loan again.
+    const Column<Row> loan = StruckOut(Amount("Loan Amt", "LoanAmount", rupees).Summed(Add::No), "RepaidBy");
     if (calendar.isQuickLook) return calendar.QuickLook(paper, entries, "LoanInternalNo", {loanDate, loan.Summed()});
 
     const Column<Row> interest = Amount("Interest Amount", "Amount");

@@ -1,5 +1,4 @@
 #include "core/Modes.h"
-#include "core/People.h"
 #include "ledger/Loans.h"
 #include "platform/system/Today.h"
 #include "reports/premiums/Dues.h"

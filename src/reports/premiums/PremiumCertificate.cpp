@@ -156,7 +156,6 @@ Report Make(Row settings)
 Entity PremiumCertificate()
 {
     return {.name = "Premium Certificate",
-            .caption = "Premium Certificate",
             .newRow = [](Row settings) { settings["year"] = Today().year() - 1; },
             .rules = {{{"year"}, [](Row settings) { settings["end"] = settings.Int("year") + 1; }}},
             .pages = {{"Family", {{"Financial Year :", "year", Start{0}}, {"to", "end", ReadOnly, Start{0}}, Policies()}}},

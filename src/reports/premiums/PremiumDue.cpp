@@ -1,5 +1,4 @@
 #include "platform/entity/Screens.h"
-#include "platform/system/Today.h"
 #include "reports/premiums/Dues.h"
 #include "reports/premiums/Reports.h"
 

@@ -66,7 +66,6 @@ Report Make(Row settings)
 Entity PremiumOutstanding()
 {
     return {.name = "Premium Outstanding",
-            .caption = "Premium Outstanding",
             .newRow = SinceLastMonth,
             .rules = {UntickAddress()},
             .pages = {{"Main",

@@ -132,7 +132,6 @@ Report Reminder(int member, QDate from, QDate to)
 Entity PremiumReminder()
 {
     return {.name = "Premium Reminder",
-            .caption = "Premium Reminder",
             .newRow = WholeMonth,
             .pages = {{"Main",
                        {Dates("Due Date Range"),

@@ -82,7 +82,6 @@ Entity ActivitiesSummary()
     };
     const QString subAgents = "select s.SubAgencyInternalNo, " + subAgentName + " as Name from SubAgency as s order by s.Name, s.SubAgencyInternalNo";
     return {.name = "Activities Summary",
-            .caption = "Activities Summary",
             .newRow = thisMonth,
             .pages = {{"Main",
                        {{"Option", "order", Codes{{"Week wise", "W"}, {"Day wise", "D"}}, Radio, Start{"W"}},

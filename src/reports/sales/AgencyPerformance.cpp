@@ -87,7 +87,6 @@ void KeepYears(Row settings)
 Entity AgencyPerformance()
 {
     return {.name = "Agency Performance",
-            .caption = "Agency Performance",
             .newRow = [](Row settings) { settings["latest"] = Today().year(); },
             .rules = {{{"latest", "earliest"}, KeepYears}},
             .pages = {{"Main",

@@ -6,7 +6,6 @@
 #include "platform/system/Today.h"
 #include "reports/common/Commission.h"
 #include "reports/common/Instalments.h"
-#include "reports/common/PolicyRows.h"
 #include <map>
 
 namespace reports {

@@ -6,7 +6,7 @@
 #include "platform/system/Today.h"
 #include "reports/common/Columns.h"
 #include "reports/sales/Reports.h"
-#include "worth/Worth.h"
+#include "worth/Figure.h"
 
 using namespace entity;
 
@@ -145,7 +145,6 @@ Entity BonusChart()
                          "select PlanInternalNo, PlanNo || '   ' || PlanName as Name from InsurancePlan where BonusType is not null and "
                          "CompanyShortName = 'LIC' order by OrderNo"};
     return {.name = "Bonus Chart",
-            .caption = "Bonus Chart",
             .rules = {{{"plan"}, OfferYears}},
             .pages = {{"Main", {{"Plan :", "plan", withBonus, noKey}, {"From Year :", "from", noKey}, {"To Year :", "to", noKey}}}},
             .report = Make};

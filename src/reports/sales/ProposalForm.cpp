@@ -337,7 +337,6 @@ Entity ProposalForm()
                     "MemberInternalNo = "
                     "HolderInternalNo order by ProposalNo"}};
     return {.name = "Proposal Form",
-            .caption = "Proposal Form",
             .rules = {{{"record"},
                        [](Row settings) {
                            if (settings.Has("record")) settings["proposals"] = settings.Text("record");

@@ -75,7 +75,6 @@ Entity ProposalRegister()
     const Codes orders{{"Family wise", "F"}, {"Holder wise", "H"}, {"Proposal Date wise", "D"},
                        {"Area wise", "A"},   {"Agency wise", "G"}, {"Policy wise", "P"}};
     return {.name = "Proposal Register",
-            .caption = "Proposal Register",
             .pages = {{"Main",
                        {Orders(orders),
                         OnlyIf(HasDates, Dates("Proposal Date Range")),

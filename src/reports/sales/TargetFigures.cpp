@@ -6,7 +6,6 @@
 #include "platform/data/Dates.h"
 #include "platform/data/SqlFunctions.h"
 #include "platform/system/Today.h"
-#include "reports/common/PolicyRows.h"
 
 namespace reports {
 namespace {

@@ -74,7 +74,6 @@ Entity TargetVsCompleted()
     for (const Measure& measure : measures) orders.push_back({measure.caption, int(orders.size())});
     std::swap(orders[1], orders[2]);    // The choice offers lives before policies, unlike the columns.
     return {.name = "Target Vs Completed",
-            .caption = "Target Vs Completed",
             .newRow = [](Row settings) { settings["year"] = GetFinancialYear(Today()).StartDate.year(); },
             .rules = {{{"year"}, [](Row settings) { settings["end"] = settings.Int("year") + 1; }}},
             .pages =

@@ -74,9 +74,7 @@ TfrmReport::TfrmReport(Database& db, Screens& screens, QWidget* parent)
     reports->setMouseTracking(true);
     reports->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
     reports->installEventFilter(this);
-    auto* page = new QVBoxLayout(this);
-    page->setContentsMargins(0, 0, 0, 0);
-    page->setSpacing(0);
+    auto* page = look::Borderless<QVBoxLayout>(this);
     page->addWidget(strip);
     page->addWidget(head);
     page->addWidget(reports, 1);

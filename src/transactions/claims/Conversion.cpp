@@ -83,7 +83,6 @@ List ConversionRegister()
 Entity Conversion()
 {
     return {.name = "Conversion",
-            .caption = "Conversion",
             .tables = {{.name = "Conversion",
                         .extra = WithPolicySummary({{"ProposedDate", Type::Date},
                                                     {"Lives", Type::Text},

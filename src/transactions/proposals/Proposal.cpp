@@ -90,7 +90,6 @@ Entity Proposal()
     for (const auto& some : {proposal::PartyRules(), proposal::PremiumRules(), proposal::HistoryRules()})
         rules.insert(rules.end(), some.begin(), some.end());
     return {.name = "Proposal",
-            .caption = "Proposal",
             .tables = {{.name = "Proposal",
                         .extra = {{"SuggestedPremium", Type::Money},
                                   {"SuggestedAnnuity", Type::Money},

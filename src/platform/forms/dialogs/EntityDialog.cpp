@@ -24,7 +24,7 @@ constexpr QSize around(40, 60);    // what a dialog leaves free of the screen, f
 EntityDialog::EntityDialog(Screens& screens, const Entity& entity, QWidget* parent)
     : QDialog(parent), screens(screens), module(MakeModule(Db(), entity)), pages(new FormPages({*module, screens}))
 {
-    setWindowTitle(Tr(module->entity.caption));
+    setWindowTitle(Tr(module->entity.Caption()));
     save = look::Button({}, {}, look::Main);
     cancel = look::Button(Tr("&Cancel"));
     go = look::Button(Tr("&Go"), "down", look::Flat);
@@ -144,7 +144,7 @@ QString EntityDialog::NameOfRecord() const
     const QString name = own ? module->SetOf(own->column).Current().Text(EntityModule::ColumnOf(own->column)) : QString();
     if (own && entity.number.isEmpty()) return name;
     const Screens::Place* place = screens.FindPlace(entity.name);
-    return (Tr(place ? Screens::MenuText(place->menu) : entity.caption) + ' ' + name).trimmed();
+    return (Tr(place ? Screens::MenuText(place->menu) : entity.Caption()) + ' ' + name).trimmed();
 }
 
 void EntityDialog::FormSave()

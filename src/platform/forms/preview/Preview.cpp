@@ -19,7 +19,7 @@
 Preview::Preview(Database& db, const Entity& entity, Screens& screens, const QVariant& record, QWidget* parent)
     : TfrmBase(parent), screens(screens), view(new PageView), settings(new ReportSettings(db, entity, screens))
 {
-    setWindowTitle(Tr(entity.caption));
+    setWindowTitle(Tr(entity.Caption()));
     setObjectName("frmBasePreview");
     hasFavorites = false;
     auto* row = new QHBoxLayout;

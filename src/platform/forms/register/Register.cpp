@@ -45,7 +45,7 @@ Register::Register(Database& db, const Entity& entity, Screens& screens, QWidget
       key(Schema::Get().Find(entity.MainTable()->name)->Keys()[0]->name), grid(new Grid(WithTicks(entity.list.columns), this)), find(*grid),
       filter(new RegisterFilter(entity.list, this)), title(new WholeLabel), search(new SearchBox)
 {
-    setWindowTitle(Tr(entity.list.caption.isEmpty() ? entity.caption : entity.list.caption));
+    setWindowTitle(Tr(entity.list.caption.isEmpty() ? entity.Caption() : entity.list.caption));
     setObjectName("frm" + entity.name);
     defaultFavorites = entity.list.favourites;
     firstFavorite = entity.list.firstFavourite;

@@ -1,6 +1,5 @@
 #include "core/Amounts.h"
 #include "core/ServiceTax.h"
-#include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
 
 namespace goals {
@@ -9,19 +8,14 @@ namespace {
 constexpr int corpusPlan = 815, corpusTerm = 35, fundingPlan = 836;
 constexpr Rung early{16, 9}, late{25, 10};
 
-Money GetCorpusMaturityValue(const Proposal& proposal)
-{
-    const PlanLine* corpus = FindLine(proposal, corpusPlan);
-    return corpus ? corpus->MaturityAmount : Money();
-}
-
 // A large amount after 35 years. From the 16th year on, the instalments of two shorter policies pay its premium.
 class CrorepatiGoal : public Goal {
 public:
     using Goal::Goal;
     Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
     {
-        return {GetCorpusMaturityValue(proposal), GetPremiumWithTax(proposal)};
+        const PlanLine* corpus = FindLine(proposal, corpusPlan);
+        return {corpus ? corpus->MaturityAmount : Money(), GetPremiumWithTax(proposal)};
     }
     Fields Inputs() const override { return PlainInputs(row, "Amount Required :"); }
 
@@ -55,12 +49,6 @@ private:
         Proposal proposal{ForMaturity(NewLine(wish, wish.holder, corpusPlan, corpusTerm, corpusTerm), amount)};
         for (const Rung& rung : {early, late}) Fund(wish, proposal, rung, PremiumWithTax(proposal[0]));
         return proposal;
-    }
-
-    Proposal ForBudget(const Wish& wish) const override
-    {
-        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); }, .amountOf = GetCorpusMaturityValue, .step = 10'000}.To(
-            wish.PremiumBudget);
     }
 
     void KeepNeeds(const Wish& wish, const Proposal& proposal, StoredGoal& stored) const override

@@ -16,13 +16,6 @@ class FreeInsuranceGoal : public Goal {
 public:
     using Goal::Goal;
 
-    void Validate(const Wish& wish) const override
-    {
-        CheckDate(wish);
-        CheckPeople(wish);
-        CheckAmount(wish, "Required Insurance / Premium Budget must be entered");
-    }
-
     Outcome OutcomeOf(const Wish&, const Proposal& proposal) const override
     {
         Money cover;
@@ -62,7 +55,7 @@ private:
         const Money step = PlanOf(coverPlan).GetMultipleOf();
         return Fit{.build = [&](Money cover) { return ForAmount(wish, plans::CutTo(cover, step)); },
                    .amountOf = [](const Proposal& pair) { return pair[0].SumAssured; },
-                   .step = step}
+                   .steps = {.step = step}}
             .To(wish.PremiumBudget);
     }
 

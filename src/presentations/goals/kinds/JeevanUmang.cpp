@@ -12,13 +12,6 @@ class JeevanUmangGoal : public Goal {
 public:
     using Goal::Goal;
 
-    void Validate(const Wish& wish) const override
-    {
-        CheckDate(wish);
-        CheckPeople(wish);
-        CheckAmount(wish);
-    }
-
     void CheckPeople(const Wish& wish) const override
     {
         CheckHolder(wish);

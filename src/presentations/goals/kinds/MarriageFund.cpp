@@ -14,7 +14,7 @@ public:
         CheckDate(wish);
         CheckPeople(wish);
         Refuse(wish.BenefitStartAge <= 0, "Marriage At Age must be entered", "BenefitStartAge");
-        CheckAmount(wish, "Required Amount or Premium Budget must be entered");
+        CheckAmount(wish);
         CheckOffered(wish.BenefitStartAge, MarriageAges(wish), "Benefit Start Age", "BenefitStartAge");
     }
 

@@ -1,11 +1,9 @@
 #include "core/Amounts.h"
 #include "core/Modes.h"
 #include "lines/Offers.h"
-#include "lines/Price.h"
 #include "plans/MaturityAge.h"
 #include "plans/Rounds.h"
 #include "platform/data/Dates.h"
-#include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
 
 using namespace entity;
@@ -249,15 +247,6 @@ private:
         const PlanLine endowment = NewLine(wish, wish.holder, endowmentPlan, term, term, pair);
         pair.push_back(WithSumAtLeast(endowment, plans::CutTo(rest, endowment.Plan()->GetMultipleOf())));
         return pair;
-    }
-
-    Proposal ForBudget(const Wish& wish) const override
-    {
-        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
-                   .amountOf = [](const Proposal& pair) { return pair[0].Annuity; },
-                   .step = 500,
-                   .tolerance = 1'000}
-            .To(wish.PremiumBudget);
     }
 
     void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override { stored.PayYearly(wish.BenefitStartAge, 100); }

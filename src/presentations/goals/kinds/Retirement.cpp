@@ -1,6 +1,4 @@
-#include "core/Amounts.h"
 #include "lines/Offers.h"
-#include "presentations/goals/Fit.h"
 #include "presentations/goals/kinds/Kinds.h"
 #include <cmath>
 
@@ -113,14 +111,6 @@ private:
             rungs.push_back({matures - GetHolderAge(wish), years, amount.ToDouble() * std::pow(rise.ToDouble(), matures - start)});
         }
         return BuildLadder(wish, plan, rungs);
-    }
-
-    Proposal ForBudget(const Wish& wish) const override
-    {
-        return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
-                   .amountOf = [](const Proposal& ladder) { return GetMinimumYearlyReturn(ladder); },
-                   .largeStep = 5'000}
-            .To(wish.PremiumBudget);
     }
 
     void KeepNeeds(const Wish& wish, const Proposal&, StoredGoal& stored) const override

@@ -12,13 +12,6 @@ class SchoolingGoal : public Goal {
 public:
     using Goal::Goal;
 
-    void Validate(const Wish& wish) const override
-    {
-        CheckDate(wish);
-        CheckPeople(wish);
-        CheckAmount(wish, "Required Amount or Premium Budget must be entered");
-    }
-
     void CheckPeople(const Wish& wish) const override
     {
         const QString tooOld = "Age of Child must be <= 1 yrs";
@@ -124,7 +117,7 @@ private:
     {
         return Fit{.build = [&](Money amount) { return ForAmount(wish, amount); },
                    .amountOf = [](const Proposal& pair) { return Percent(pair[0].SumAssured, payoutPercent); },
-                   .step = Percent(PlanOf(moneyBackPlan).GetMultipleOf(), payoutPercent)}
+                   .steps = {.step = Percent(PlanOf(moneyBackPlan).GetMultipleOf(), payoutPercent)}}
             .To(wish.PremiumBudget);
     }
 

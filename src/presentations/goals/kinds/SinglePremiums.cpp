@@ -9,13 +9,6 @@ class SinglePremiums : public Goal {
 public:
     SinglePremiums(GoalRow row, int firstTerm) : Goal(std::move(row)), firstTerm(firstTerm) {}
 
-    void Validate(const Wish& wish) const override
-    {
-        CheckDate(wish);
-        CheckPeople(wish);
-        CheckAmount(wish);
-    }
-
     void CheckPeople(const Wish& wish) const override
     {
         CheckHolder(wish);
