@@ -4,7 +4,6 @@
 #include <QDeadlineTimer>
 #include <QScopeGuard>
 #include <QSqlError>
-#include <QSqlRecord>
 #include <sqlite3.h>
 
 // A read-only transaction is not enough: a second statement can leave it, and an administrator's login reads files and hashes. So the text

@@ -1,7 +1,6 @@
 #include "platform/system/Secrets.h"
 #include "platform/system/Errors.h"
 #include "platform/system/Settings.h"
-#include <QFileInfo>
 #include <QTemporaryFile>
 #include <memory>
 #include <openssl/evp.h>

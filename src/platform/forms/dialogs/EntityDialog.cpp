@@ -8,7 +8,6 @@
 #include "platform/system/CleanText.h"
 #include "platform/system/Signals.h"
 #include "platform/system/Tr.h"
-#include <QApplication>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QPushButton>

@@ -5,7 +5,6 @@
 #include <QAction>
 #include <QApplication>
 #include <QListView>
-#include <QScrollBar>
 #include <QStyleOption>
 #include <QStyledItemDelegate>
 #include <QToolButton>

@@ -6,7 +6,6 @@
 #include "platform/forms/look/Look.h"
 #include "platform/forms/look/LookStyle.h"
 #include "platform/system/Tr.h"
-#include <QApplication>
 #include <QLineEdit>
 #include <QMenu>
 #include <QScopedValueRollback>

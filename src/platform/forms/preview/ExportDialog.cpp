@@ -1,12 +1,10 @@
 #include "platform/forms/preview/ExportDialog.h"
 #include "platform/forms/dialogs/AskFor.h"
 #include "platform/print/writers/Write.h"
-#include "platform/system/Ask.h"
 #include "platform/system/Files.h"
 #include "platform/system/Mail.h"
 #include "platform/system/Tr.h"
 #include <QApplication>
-#include <QFileInfo>
 
 using namespace entity;
 

@@ -12,7 +12,6 @@
 #include "platform/print/writers/Write.h"
 #include "platform/system/Tr.h"
 #include <QCloseEvent>
-#include <QLabel>
 #include <QMenu>
 #include <QPushButton>
 

@@ -11,7 +11,6 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
-#include <QPushButton>
 
 namespace {
 print::Chosen PagesFor(const QPrinter& printer, int count)

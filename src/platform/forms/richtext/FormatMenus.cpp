@@ -3,7 +3,6 @@
 #include "platform/forms/look/Look.h"
 #include "platform/forms/richtext/TfrmRichViewEditor.h"
 #include "platform/system/Ask.h"
-#include "platform/system/Errors.h"
 #include "platform/system/Tr.h"
 #include <QFontComboBox>
 #include <QLineEdit>
