@@ -38,9 +38,7 @@ FormatPage::FormatPage(Screens& screens)
     tabs->addTab(raw, Tr("Raw Format"));
     editor = MakeEditor(screens);
     editor->hide();
-    auto* all = new QHBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(16);
+    auto* all = look::Borderless<QHBoxLayout>(this, 16);
     all->addLayout(left);
     all->addWidget(editor);
     all->addWidget(tabs, 1);

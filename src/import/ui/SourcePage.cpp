@@ -3,6 +3,7 @@
 #include "platform/forms/dialogs/AskFor.h"
 #include "platform/forms/dialogs/Messages.h"
 #include "platform/forms/look/FileBox.h"
+#include "platform/forms/look/Look.h"
 #include "platform/system/TextFile.h"
 #include "platform/system/Tr.h"
 #include <QButtonGroup>
@@ -26,9 +27,7 @@ SourcePage::SourcePage()
         choices->addWidget(kinds->button(kind));
     }
     for (QCheckBox* tick : {salarySavings, developmentOfficer}) ticks->addWidget(tick);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(12);
+    auto* all = look::Borderless<QVBoxLayout>(this, 12);
     for (QHBoxLayout* row : {choices, ticks}) {
         row->setSpacing(24);
         row->addStretch();

@@ -61,9 +61,7 @@ TfrmImportWizard::TfrmImportWizard(Screens& screens)
     content->addWidget(explanation);
     content->addSpacing(10);
     content->addWidget(pages, 1);
-    auto* all = new QVBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QVBoxLayout>(this);
     all->addLayout(content, 1);
     all->addWidget(MakeBottomBar());
     setFocusProxy(source);

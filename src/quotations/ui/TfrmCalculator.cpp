@@ -44,9 +44,7 @@ void TfrmCalculator::Build()
         if (column == "AnnualPremium") calculator::FillDownYieldColumn(year);
     });
     stack = made.release();
-    auto* all = new QGridLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QGridLayout>(this);
     all->addWidget(MakeNavigation(), 0, 0);
     all->addWidget(stack, 0, 1);
     all->addWidget(MakeButtons(), 1, 0, 1, 2);

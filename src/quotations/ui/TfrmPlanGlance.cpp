@@ -36,9 +36,7 @@ TfrmPlanGlance::TfrmPlanGlance(Screens& screens, QWidget* parent) : TfrmBase(par
     FillTree();
     plan.FormShowRecord(tree->currentItem() ? tree->currentItem()->data(0, Qt::UserRole) : QVariant());
 
-    auto* all = new QHBoxLayout(this);
-    all->setContentsMargins(0, 0, 0, 0);
-    all->setSpacing(0);
+    auto* all = look::Borderless<QHBoxLayout>(this);
     all->addWidget(MakeTree(), 3);
     all->addWidget(Hairline(Qt::Vertical));
     all->addWidget(MakeDetail(), 7);
@@ -149,9 +147,7 @@ QWidget* TfrmPlanGlance::MakeDetail()
     inHead->addWidget(tabs, 2, 0, 1, 2);
     inHead->setColumnStretch(0, 1);
     auto* detail = new QWidget;
-    auto* column = new QVBoxLayout(detail);
-    column->setContentsMargins(0, 0, 0, 0);
-    column->setSpacing(0);
+    auto* column = look::Borderless<QVBoxLayout>(detail);
     column->addWidget(head);
     column->addWidget(pages, 1);
     return detail;
