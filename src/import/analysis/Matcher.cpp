@@ -461,7 +461,6 @@ int Matcher::AddPerson(const WorkMember& member, int home, QDate about)
 
 void Matcher::AddName(int person, const QString& written)
 {
-    constexpr qsizetype nomineeLength = 18;    // Files cut off what a nominee's name has behind that.
     Person& one = people[person];
     const Name* name = &names.Read(written);
     if (one.home != none && !name->surname.isEmpty() && !homes[one.home].surnames.contains(name->surname)) homes[one.home].surnames << name->surname;
@@ -472,10 +471,6 @@ void Matcher::AddName(int person, const QString& written)
     if (std::ranges::count(its, name)) return;
     its.push_back(name);
     peopleByName[name->anyOrder].push_back(person);
-    if (written.size() <= nomineeLength) return;
-    const Name* cut = &names.Read(written.left(nomineeLength).trimmed());
-    one.shortNames.push_back(cut);
-    peopleByName[cut->anyOrder].push_back(person);
 }
 
 void Matcher::AddBirthDate(int person, QDate born)

@@ -924,15 +924,11 @@ TEST_F(Matching, WhoIsNamedAsNomineeLivesWithTheHolder)
                                       line.birth = {1960, 1, 1};
                                   }),
                    elsewhere = with(hers, [](DataLine&line) { line.add1 = "VILL RAMPUR"; }),
-                   daughters = with(hers, [](DataLine&line) { line.holder = "GEETA KUMARI", line.nominee = "RAJESH KUMAR"; }),
-                   neighbour = with(his, [](DataLine&line) { line.holder = "BADRI PRASAD KUSHWAHA", line.nominee = ""; }),
-                   neighboursWife = with(hers, [](DataLine&line) { line.nominee = "BADRI PRASAD KUSHWAHA"; });
+                   daughters = with(hers, [](DataLine&line) { line.holder = "GEETA KUMARI", line.nominee = "RAJESH KUMAR"; });
     const std::pair<std::vector<DataLine>, QString> cases[] = {
         {{his, hers}, "Rajesh Kumar/Rajesh Kumar, Rajesh Kumar/Sunita Devi"},
         {{hers, his}, "Rajesh Kumar/Sunita Devi, Rajesh Kumar/Rajesh Kumar"},
         {{his, hers, another}, "Rajesh Kumar/Rajesh Kumar, Sunita Devi/Sunita Devi, Sunita Devi(1)/Sunita Devi(1)"},
-        {{neighbour, neighboursWife},
-         "Badri Prasad Kushwaha/Badri Prasad Kushwaha, Badri Prasad Kushwaha/Sunita Devi"},    // a name that the column cuts off
         {{his, elsewhere}, "Rajesh Kumar/Rajesh Kumar, Sunita Devi/Sunita Devi"}};
     for (const auto& [lines, tree] : cases) EXPECT_EQ(Tree(Read(lines)), tree);
     EXPECT_EQ(Tree(Read(cases[0].first, {.developmentOfficer = true})), "Rajesh Kumar/Rajesh Kumar, Sunita Devi/Sunita Devi");
