@@ -72,8 +72,8 @@ QString Premiums()
         (select max(DueDate) from OtherPolicyPremium
          where OtherPolicyInternalNo = o.OtherPolicyInternalNo and OtherPremiumDepositInternalNo is null and DueDate <= :to)
     where o.OtherPolicyInternalNo in (select OtherPolicyInternalNo from OtherPolicy where LastUnPaidPremium between :floor and :to)
-        and :onlyLic = 0 and o.Mode <> 'S' and not )" +
-                           ledger::IsRenewedByAnother("o", "u.DueDate") + " and o.HolderInternalNo not in " + peopleWhoDied,
+        and :onlyLic = 0 and o.Mode <> 'S' and ((o.CompanyShortName = 'GIC' and u.DueDate >= :from) or not )" +
+                           ledger::IsRenewedByAnother("o", "u.DueDate") + ") and o.HolderInternalNo not in " + peopleWhoDied,
                        "where d.DueDate between :from and :to and (:ownAgencies = 0 or a.AgencyName <> 'Others') "
                        "and (d.Periods > 0 or (d.ShortMode <> 'S' and "
                        "(:noEcs = 0 or (d.ECS = 0 and d.ShortMode <> 'E'))))" +

@@ -268,17 +268,17 @@ TEST_P(HomeRows, AGeneralInsuranceThatWasNotRenewedComesBackEachYear)
         db->Run("update OtherPolicy set PlanName = :plan where OtherPolicyInternalNo = 10", {{"plan", plan}});
         EXPECT_EQ(Due({"PolicyNo"}, {{"Due", 15}}).join('|'), listed) << plan << ' ' << qPrintable(Shown(day));
     }
-    {
-        db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = 10", {{"day", QDate(2022, 6, 20)}});
-        const ClockAt soon(QDate(2022, 6, 25));
-        EXPECT_EQ(Due({"PolicyNo"}, {{"Due", 15}}).join('|'), "PST") << "The renewal was entered a few days ago.";
-    }
     // The other policy is renewed as well, once its insurer is a general one and it runs for a year.
     for (const auto& [change, listed] : {std::pair("update Company set CompanyType = 'G' where CompanyShortName = 'PST'", ""),
                                          {"update OtherPolicy set Term = 1 where OtherPolicyInternalNo = 9", "PST 20/6/24"}}) {
         db->Run(change);
         EXPECT_EQ(Due({"PolicyNo", "DueDate"}, {{"Due", 30}}).join('|'), listed);
     }
+    const ClockAt dayOfRenewal(QDate(2022, 6, 20));
+    EXPECT_EQ(Due({"PolicyNo"}).join('|'), "GIC|PST");
+    db->Run("update OtherPolicy set CompanyShortName = 'PST' where OtherPolicyInternalNo = 10");
+    db->Run("update InsuranceTransaction set Date = :day where TransactionInternalNo = 10", {{"day", Today()}});
+    EXPECT_EQ(Due({"PolicyNo"}).join('|'), "GIC") << "The renewal was entered as a new policy.";
 }
 
 // On 1 June. The policies themselves stand on the terms of their first unpaid premium, of April.
