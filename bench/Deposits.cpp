@@ -26,11 +26,9 @@ protected:
         list.findChild<RegisterFilter*>()->ChooseAll();
         list.show();
         double least = 1e9;
-        std::vector<int> policies;
-        for (QSqlQuery row =
-                 book->Run("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('L', 'E') and Mode <> 'P' order by 1 limit 7");
-             row.next();)
-            policies.push_back(row.value(0).toInt());
+        const auto policies = book->Column<std::vector<int>>("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('L', 'E') "
+                                                             "and Mode <> 'P' and LastUnPaidPremium <= :today order by 1 limit 7",
+                                                             {{"today", Today()}});
         EXPECT_FALSE(policies.empty());
         for (const int policy : policies) {
             QElapsedTimer watch;
