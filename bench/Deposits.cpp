@@ -27,8 +27,8 @@ protected:
         list.show();
         double least = 1e9;
         const auto policies = book->Column<std::vector<int>>("select PolicyPropInternalNo from PolicyProposal where PolicyStatus in ('L', 'E') "
-                                                             "and Mode <> 'P' and LastUnPaidPremium <= :today order by 1 limit 7",
-                                                             {{"today", Today()}});
+                                                             "and Mode <> 'P' and LastUnPaidPremium between :yearAgo and :today order by 1 limit 7",
+                                                             {{"yearAgo", Today().addYears(-1)}, {"today", Today()}});
         EXPECT_FALSE(policies.empty());
         for (const int policy : policies) {
             QElapsedTimer watch;
