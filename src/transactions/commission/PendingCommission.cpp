@@ -17,20 +17,19 @@
 using namespace commission;
 
 namespace {
-// The premiums that clients have paid, and those that policies had paid when they came into the book, which have no deposit. Of these only the first
-// two months count: what is older was billed long ago. `which` is a condition on such a policy p and its header t.
-QString Earned(bool withDay, const QString& which)
+// The premiums that policies had paid when they came into the book, which have no deposit. Only the first two months count: what is older was billed
+// long ago. `which` is a condition on such a policy p and its header t.
+QString PaidBeforeEntry(const QString& which)
 {
-    return "(select * from " + PaidPremiums(withDay) + R"( as paid union all
-        select p.PolicyPropInternalNo, AddMonths(t.Date, m.Month), )" +
-           AsSold("Premium") + R"(, AddMonths(t.Date, m.Month)
+    return R"((select p.PolicyPropInternalNo, AddMonths(t.Date, m.Month) as DueDate, )" + AsSold("Premium") +
+           R"( as PremiumAmount, AddMonths(t.Date, m.Month) as PaidOn
         from PolicyProposal as p join InsuranceTransaction as t on t.TransactionInternalNo = p.PolicyPropInternalNo
         join (select 0 as Month union all select 1) as m on m.Month = 0 or )" +
            AsSold("Mode") + " in ('M', 'E', 'S') where " + which + " and " +
            WasPaidBeforeEntry("p.PolicyPropInternalNo", "t.Date", "AddMonths(t.Date, m.Month)") + ')';
 }
 
-// Of these, those whose commission no other bill has.
+// Of paid premiums, those whose commission no other bill has.
 const QString pending = R"( as d
     join PolicyProposal p on p.PolicyPropInternalNo = d.PolicyPropInternalNo and p.AgencyInternalNo = :agency and not exists (
         select 1 from CommissionDetail l where l.PolicyPropInternalNo = d.PolicyPropInternalNo and l.DueDate = d.DueDate
@@ -40,8 +39,10 @@ const QString pending = R"( as d
 
 // A policy earns nothing before it begins, though its first premium came with the proposal.
 const QString pendingCommissionSql =
-    "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC from " +
-    Earned(true, "MonthsBetween(t.Date, :upTo) between 0 and 1") + pending + R"(
+    "select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount, m.Name, i.PlanNo, p.Term, p.PremiumPayiTerm, t.Date as DOC from "
+    "(select * from " +
+    PaidPremiums() + " as paid union all select * from " + PaidBeforeEntry("MonthsBetween(t.Date, :upTo) between 0 and 1") + " as earlier)" +
+    pending + R"(
     join InsuranceTransaction t on t.TransactionInternalNo = p.PolicyPropInternalNo
     join InsurancePlan i on i.PlanInternalNo = p.PlanInternalNo
     join Member m on m.MemberInternalNo = p.HolderInternalNo
@@ -56,17 +57,20 @@ std::vector<Row> NoLongerPending(Row receipt)
     std::vector<Row> lines = receipt.Lines("CommissionDetail").Rows();
     std::erase_if(lines, [](const Row& line) { return !line.Bit("IsFilled"); });
     if (lines.empty()) return {};
-    QHash<std::pair<int, QDate>, Money> premiums;
-    QSqlQuery due = Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " +
-                                 Earned(false, "p.PolicyPropInternalNo in (:policies)") + pending + "where d.PolicyPropInternalNo in (:policies)",
-                             {{"agency", receipt.Value("AgencyInternalNo")},
-                              {"bill", receipt.Value("CommissionInternalNo")},
-                              {"policies", KeysOf(lines, document::policyKey)}});
-    while (due.next()) premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
-    std::erase_if(lines, [&](const Row& line) {
-        const auto premium = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});
-        return (premium != premiums.end() && *premium == line.Amount("PremiumAmount")) || entity::IsTyped(line, "DueDate");
-    });
+    for (const QString& paid : {PaidPremiums(false), PaidBeforeEntry("p.PolicyPropInternalNo in (:policies)")}) {
+        QHash<std::pair<int, QDate>, Money> premiums;
+        QSqlQuery due = Db().Run("select d.PolicyPropInternalNo, d.DueDate, d.PremiumAmount from " + paid + pending +
+                                     "where d.PolicyPropInternalNo in (:policies)",
+                                 {{"agency", receipt.Value("AgencyInternalNo")},
+                                  {"bill", receipt.Value("CommissionInternalNo")},
+                                  {"policies", KeysOf(lines, document::policyKey)}});
+        while (due.next())
+            premiums[{due.value(0).toInt(), Normal(Type::Date, due.value(1)).toDate()}] = Normal(Type::Money, due.value(2)).value<Money>();
+        std::erase_if(lines, [&](const Row& line) {
+            const auto premium = premiums.find({line.Int(document::policyKey), line.Date("DueDate")});
+            return (premium != premiums.end() && *premium == line.Amount("PremiumAmount")) || entity::IsTyped(line, "DueDate");
+        });
+    }
     return lines;
 }
 }
