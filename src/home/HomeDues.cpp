@@ -49,6 +49,9 @@ const Colour late{LateColour}, veryLate{LateColour, true};
 
 // Of each policy the latest premium due; its FUP tells since when. The policies are taken by key, not by date: so every table is read
 // from front to back, once.
+//
+// Renewals of GIC are deposits, so a policy that was entered about the day of one may insure a second vehicle. Other general insurers give each
+// renewal a new number, and agents enter it as a new policy: the former one leaves the list.
 QString Premiums()
 {
     const QString monthsMissed = ledger::MonthsUntilAskedAgain("o", "u.DueDate", ":to");
