@@ -10,9 +10,7 @@ BOTH_ENGINES(Letters);
 TEST_P(Letters, AThousandAgainstAHundred)
 {
     sample::FillSampleBook(*db, 700);
-    QVariantList policies;
-    for (QSqlQuery found = db->Run("select min(PolicyPropInternalNo) from PolicyProposal group by HolderInternalNo limit 1000"); found.next();)
-        policies << found.value(0);
+    const auto policies = db->Column("select min(PolicyPropInternalNo) from PolicyProposal group by HolderInternalNo limit 1000");
     ASSERT_EQ(policies.size(), 1000);
     const letters::Template welcome = letters::Template::Stored(4);
     const auto time = [&](int count) {

@@ -237,8 +237,8 @@ void SetSumsInForce(Database& db, const std::vector<Row>& policies)
 {
     QVariantList keys = KeysOf(policies, "PolicyPropInternalNo");
     if (!keys.isEmpty())
-        keys = List(db.Column<Keys>("select PolicyPropInternalNo from PolicyPeriod where PeriodNo = 1 and PolicyPropInternalNo in (:policies)",
-                                    {{"policies", keys}}));
+        keys = db.Column("select PolicyPropInternalNo from PolicyPeriod where PeriodNo = 1 and PolicyPropInternalNo in (:policies)",
+                         {{"policies", keys}});
     if (keys.isEmpty()) return;
     const auto held = ReadTerms(db, keys);
     for (Row policy : policies) {

@@ -565,8 +565,7 @@ TEST_P(StoredRecords, KeepNoTraceOfASlipByKeys)
 // A premium is paid on the terms that were entered before it, so conversions and deposits don't change places.
 TEST_P(StoredRecords, AreTheSameAmongOthersInWhateverWayTheyWereEntered)
 {
-    QVariantList policies;
-    for (QSqlQuery policy = db.Run("select PolicyPropInternalNo from PolicyProposal order by 1"); policy.next();) policies << policy.value(0);
+    const auto policies = db.Column("select PolicyPropInternalNo from PolicyProposal order by 1");
     TryEach(20, [&](int seed, QStringList& story) {
         const QStringList names{"Claim", "Loan", "InterestPayment", seed % 2 ? "Conversion" : "PremiumDeposit"};
         std::vector<const Dialog*> some;

@@ -187,9 +187,7 @@ TEST_P(TwoDoors, AConfirmedProposalIsThePolicyOfItsPaper)
 
 TEST_P(TwoDoors, AConfirmedPolicyIsCorrectedInEitherDialog)
 {
-    QVariantList keys;
-    for (QSqlQuery row = db.Run("select distinct PolicyPropInternalNo from Proposal where PolicyPropInternalNo is not null order by 1"); row.next();)
-        keys << row.value(0);
+    const auto keys = db.Column("select distinct PolicyPropInternalNo from Proposal where PolicyPropInternalNo is not null order by 1");
     ASSERT_FALSE(keys.isEmpty());
     TryEach(15, [&](int seed, QStringList& story) {
         Dice dice{unsigned(seed)};

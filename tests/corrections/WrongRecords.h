@@ -44,9 +44,7 @@ private:
     }
     void Tell()
     {
-        QVariantList people;
-        for (QSqlQuery member = db.Run("select MemberInternalNo from Member"); member.next();) people << member.value(0);
-        const QHash<QString, QVariantList> keys{{"Member", people}};
+        const QHash<QString, QVariantList> keys{{"Member", db.Column("select MemberInternalNo from Member")}};
         db.Tell({"Member.BirthDate", "Member.Sex", "Member.PrintName", "Member.AnnualIncome"}, isOtherDesk ? decltype(keys)() : keys);
     }
 

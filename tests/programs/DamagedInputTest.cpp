@@ -91,8 +91,7 @@ TEST_P(DamagedBook, IsImportedAsFarAsItCanBeRead)
         lines += Damaged(line.Text().toUtf8(), i).replace('\0', ' ') + "\r\n";
     }
     importing::SaveImport(importing::Analyse(ReadTextLines(Keep(lines)), importing::Layout::BuiltIn()));
-    ledger::Keys policies;
-    for (QSqlQuery row = db->Run("select PolicyPropInternalNo from PolicyProposal"); row.next();) policies.insert(row.value(0).toInt());
+    const auto policies = db->Column<ledger::Keys>("select PolicyPropInternalNo from PolicyProposal");
     EXPECT_GT(policies.size(), 50u);
     const QStringList before = AllCells(*db);
     ledger::spPostPremiumDue(*db, policies);

@@ -44,9 +44,7 @@ private:
     // Of the stored records.
     QSet<int> Hidden(const Entity& entity)
     {
-        QSet<int> keys;
-        for (QSqlQuery query = db.Run("select " + KeyOf(entity) + " from " + entity.MainTable()->name); query.next();) keys << query.value(0).toInt();
-        return keys.subtract(Listed(entity));
+        return db.Column<QSet<int>>("select " + KeyOf(entity) + " from " + entity.MainTable()->name).subtract(Listed(entity));
     }
 };
 BOTH_ENGINES(Deletes);

@@ -28,8 +28,7 @@ TEST(Names, EveryReportAndFavouriteIsAnswered)
     TestDatabase db(Engine::BuiltIn);
     TfrmMain main(AddMainScreens);
     const Screens& screens = main.AllScreens();
-    QStringList listed;
-    for (QSqlQuery report = db->Run("select ReportName from ReportOption"); report.next();) listed << report.value(0).toString();
+    auto listed = db->Column<QStringList>("select ReportName from ReportOption");
     for (const QString& report : listed) EXPECT_TRUE(AnswersReport(screens, report)) << qPrintable(report);
     listed << "Group Plan Presentation";    // The settings of a group presentation open it.
     for (const Entity* report : screens.Entities())

@@ -306,11 +306,7 @@ protected:
 
     static void ExpectLedgerInStep(Database& db)
     {
-        const auto keys = [&](const char* sql) {
-            ledger::Keys found;
-            for (QSqlQuery row = db.Run(sql); row.next();) found.insert(row.value(0).toInt());
-            return found;
-        };
+        const auto keys = [&](const char* sql) { return db.Column<ledger::Keys>(sql); };
         const QStringList before = AllCells(db, {"IdGenerator"});
         const ledger::Keys policies = keys("select PolicyPropInternalNo from PolicyProposal");
         ledger::spPostPremiumDue(db, policies);

@@ -190,8 +190,7 @@ protected:
 
     QStringList Stored()
     {
-        QStringList keys;
-        for (QSqlQuery row = db->Run("select " + key + " from " + record->MainTable()->name); row.next();) keys << row.value(0).toString();
+        auto keys = db->Column<QStringList>("select " + key + " from " + record->MainTable()->name);
         keys.sort();
         return keys;
     }

@@ -20,9 +20,7 @@ protected:
     // The tree of agencies starts with all but "Others" ticked; it is the screen that sees to this.
     print::Report Make(const Entity& report, Values chosen = {})
     {
-        QStringList own;
-        for (QSqlQuery agency = db.Run("select AgencyInternalNo from Agency where AgencyName <> 'Others'"); agency.next();)
-            own << agency.value(0).toString();
+        const auto own = db.Column<QStringList>("select AgencyInternalNo from Agency where AgencyName <> 'Others'");
         if (std::ranges::count(report.pages[0].fields, "agencies", &Field::column)) chosen.insert(chosen.begin(), {"agencies", own.join(',')});
         return ::Make(report, chosen);
     }

@@ -107,13 +107,9 @@ SourceRows Layout::Cut(const QStringList& lines) const
 QStringList GetDataFormatNames(bool salarySavings, bool developmentOfficer)
 {
     const QString reference = QString(salarySavings ? "SSS" : "") + (developmentOfficer ? "DO" : "") + "DataFormatInternalNo";
-    QStringList names;
-    for (QSqlQuery name =
-             Db().Run("select Name from DataFormat where coalesce(IsSystem, 0) = 0 or IsDefault = 1 or DataFormatInternalNo in (select b." +
-                      reference + " from Agency a join Branch b on b.BranchInternalNo = a.BranchInternalNo) order by Name");
-         name.next();)
-        names << name.value(0).toString();
-    return names;
+    return Db().Column<QStringList>(
+        "select Name from DataFormat where coalesce(IsSystem, 0) = 0 or IsDefault = 1 or DataFormatInternalNo in (select b." + reference +
+        " from Agency a join Branch b on b.BranchInternalNo = a.BranchInternalNo) order by Name");
 }
 
 Layout LoadDataFormat(const QString& name)

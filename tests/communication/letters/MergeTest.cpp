@@ -253,9 +253,7 @@ TEST_P(Merging, OnlyTheMarriedAreCongratulatedOnTheirWedding)
             EntityModule settings(db, Letters());
             settings.FormRefresh();
             settings.Set().Current()["record"] = 4;
-            QStringList agencies;
-            for (QSqlQuery agency = db.Run("select AgencyInternalNo from Agency"); agency.next();) agencies << agency.value(0).toString();
-            settings.Set().Current()["agencies"] = agencies.join(',');
+            settings.Set().Current()["agencies"] = db.Column<QStringList>("select AgencyInternalNo from Agency").join(',');
             return int(settings.entity.report(settings.Set().Current()).body.size());
         };
         EXPECT_EQ(count("N") - count("A"), db.Int(holders + widowed) + db.Int(holders + unmarried));
@@ -302,11 +300,7 @@ TEST_P(Merging, AClientWithoutAPolicyCanBeChosen)
         const QString families = std::ranges::find(fields, "members", &Field::column)->tree->levels[0];
         const int family = 9'001, agency = db.Int("select min(AgencyInternalNo) from PolicyProposal"),
                   client = db.Int("select min(HolderInternalNo) from PolicyProposal where AgencyInternalNo = " + QString::number(agency));
-        const auto isShown = [&](int ticked) {
-            QSet<int> nodes;
-            for (QSqlQuery node = db.Run(families, {{"agencies", QVariantList{ticked}}}); node.next();) nodes << node.value(0).toInt();
-            return nodes.contains(family);
-        };
+        const auto isShown = [&](int ticked) { return db.Column<QSet<int>>(families, {{"agencies", QVariantList{ticked}}}).contains(family); };
         Put(db, "Family", {{"FamilyInternalNo", family}, {"Name", "New"}});
         EXPECT_FALSE(isShown(agency)) << "Nobody lives there.";
         db.Run(QString("update Member set FamilyInternalNo = %1 where MemberInternalNo = %2").arg(family).arg(client));
@@ -329,9 +323,7 @@ TEST_P(Merging, AClientWhoWasAProspectStandsUnderHisFamily)
         db.Run("delete from ProspectiveClient where ProspectiveClientInternalNo <> 0");
         Put(db, "ProspectiveClient", {{"ProspectiveClientInternalNo", client}});
         for (const QVariant& node : {family, QVariant(0)}) {
-            QVariantList people;
-            for (QSqlQuery person = db.Run(levels[1], {{"parent", QVariantList{node}}}); person.next();) people << person.value(0).toInt();
-            EXPECT_EQ(people.contains(client), node == family);
+            EXPECT_EQ(db.Column(levels[1], {{"parent", QVariantList{node}}}).contains(client), node == family);
         }
     });
 }
